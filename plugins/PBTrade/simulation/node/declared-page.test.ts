@@ -1,0 +1,155 @@
+import { marketType, PB_LBM } from '@ob/trade';
+import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
+import { textOf } from './eye.testing';
+import { isSeen, question, readable } from './layout.testing';
+import { seen, tidyUp } from './order-form.testing';
+import { openWindow, simulatePages } from './window.testing';
+
+// What is declared for one account, on the pages of three businesses. Its user presses again what has no answer, and says no when it may
+// be there. He has each once, and is never told what isn't so.
+
+const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC];
+/** The terminal waits two minutes for an answer before it gives up. */
+const PATIENCE = 150_000;
+
+interface Page {
+  readonly menu: string;
+  readonly tab?: string;
+  /** Its last question. */
+  readonly asks: string;
+  readonly side: string;
+  readonly account: number;
+  readonly codes: readonly string[];
+  /** What else it says. Enter sends it from the last. */
+  readonly more: Readonly<Record<string, string>>;
+}
+const pages: readonly Page[] = [
+  { menu: '场外基金', asks: '场外基金赎回', side: '赎回', account: 1011, codes: ['000011', '000012'], more: {} },
+  {
+    ...{ menu: '新三板交易', asks: '互报成交申报', side: '买入', account: 1001, codes: ['826001', '826002'] },
+    more: { price: '101.5', targetSeat: '010001', contractNo: '8801' },
+  },
+  {
+    ...{
+      menu: '固收指令',
+      tab: '大宗交易',
+      asks: '协商成交',
+      side: '买入',
+      account: 1001,
+      codes: ['600000', '600001'],
+    },
+    more: { targetSeat: '010001', contractno: '72' },
+  },
+];
+
+simulatePages('declared page', async (world) => {
+  const { pick, between, chance, tell, pass, firm } = world;
+  const { exchange } = firm.practice;
+  for (const stkcode of pages[0]!.codes)
+    exchange.accounts.get(1011)!.hold(exchange.security({ market: marketType.CW, stkcode }), 1_000_000);
+  const window = await openWindow(world);
+  const { hand, told } = window;
+  const faults: string[] = [];
+  let count = 0;
+
+  const form = () => seen('.order-form');
+  const field = (name: string) => form()?.querySelector<HTMLInputElement>(`[data-field=${name}] input`);
+  const fill = async (name: string, text: string) => {
+    await hand.click(field(name));
+    await hand.press('a', { ctrlKey: true });
+    await hand.type(text);
+    await pass(400);
+    if (field(name)?.role === 'combobox') await hand.press('Enter');
+  };
+  const open = async ({ menu, tab }: Page) => {
+    await window.openMenu(menu);
+    for (let left = 300; left && !form(); left--) await pass(500);
+    const tabs = [...document.querySelectorAll('.order-tabs *')].filter(isSeen);
+    if (tab) await hand.click(tabs.findLast((one) => readable(one) === tab));
+    await pass(300);
+  };
+  const there = (num: number) => [...exchange.instrs.values()].filter(({ instrqty }) => instrqty === num).length;
+
+  /** From the last key on. `agrees`: else he says no. Gives what he is told, "no" for nothing sent. */
+  const send = async ({ asks }: Page, num: number, agrees: (asked: string) => boolean) => {
+    const before = told.length;
+    let isPressed = false;
+    await hand.press('Enter');
+    for (let left = PATIENCE; left > 0; left -= 100) {
+      await pass(100);
+      const asked = question();
+      const text = asked ? textOf(asked) : '';
+      const isBusy = /处理中/.test(readable(form())) || form()?.querySelector('[aria-busy=true]');
+      if (asked && isPressed) {
+        const refusal = readable(asked.querySelector('.refusal'));
+        if (!refusal || asked.querySelector('[aria-busy=true]')) continue;
+        await hand.press('Escape');
+        return `refused: ${refusal}`;
+      }
+      if (asked) {
+        await pass(between(600, 3000));
+        if (question() !== asked || /试算中/.test(readable(asked))) continue;
+        const isLast = asked.getAttribute('aria-label') === asks;
+        const isMeant = !isLast || (new RegExp(`\\b${num}\\b`).test(text) && agrees(text));
+        isPressed = isLast && isMeant;
+        if (isPressed) tell(`agrees to ${text.slice(0, 200)}`);
+        await hand.press(isMeant ? 'Enter' : 'Escape');
+      } else if (!isBusy) {
+        await pass(500);
+        const said = [readable(form()?.querySelector('.tm-form-message')), ...told.slice(before)].join(' ');
+        if (/结果未知/.test(said)) return `unknown: ${said}`;
+        return `${isPressed ? 'done' : 'no'}: ${said}`;
+      }
+    }
+    return isPressed ? 'silent' : 'no: ';
+  };
+  const declare = async (page: Page) => {
+    const num = 100 * ++count;
+    await open(page);
+    const sides = [...(form()?.querySelectorAll('[data-field=opType] label') ?? [])];
+    const side = sides.find((one) => readable(one) === page.side);
+    // a machine that has just woken takes no clicks
+    if (!side || !field(Object.keys(page.more).at(-1) ?? 'num')) return tell(`can't open ${page.menu}`);
+    await hand.click(side);
+    await fill('stock', pick(page.codes));
+    await fill('projectid', fundAccountOf({ projectid: page.account }));
+    await fill('num', String(num));
+    for (const [name, text] of Object.entries(page.more)) await fill(name, text);
+    tell(`${page.menu} ${num}`);
+    const stalling = chance(35) ? firm.practice.faults.add({ kind: 'stall' }) : undefined;
+    let said = await send(page, num, () => true);
+    tell(`${said}; the firm has ${there(num)}`);
+    if (said.startsWith('unknown')) {
+      await pass(pick([0, 300, 5000, 60_000]));
+      const again = await send(page, num, (asked) => {
+        stalling?.dispose();
+        return !/可能重复/.test(asked);
+      });
+      tell(`once more: ${again}; the firm has ${there(num)}`);
+      if (again.startsWith('no')) {
+        // it was one Enter too many
+        await pass(between(0, 500));
+        await hand.press('Enter');
+        await pass(1000);
+      } else said = again;
+    }
+    stalling?.dispose();
+    const times = there(num);
+    if (times > 1) faults.push(`${page.menu} ${num} is there ${times} times`);
+    if (said === 'silent') faults.push(`nobody says what became of ${page.menu} ${num}`);
+    if (said.startsWith('done') && !times) faults.push(`${page.menu} ${num} isn't there: ${said}`);
+    if (/^(refused|no)/.test(said) && times) faults.push(`${page.menu} ${num} is there: ${said}`);
+  };
+
+  for (let step = between(4, 9); step > 0; step--) {
+    if (chance(50)) world.harm(calls, ['instr']);
+    const stays = await tidyUp(world, hand);
+    if (stays) faults.push(`it can't be closed: ${stays}`);
+    if (chance(85)) await declare(pick(pages));
+    else await window.reload(world.isSudden());
+    faults.push(...window.faults());
+    await pass(pick([100, 1000, 15_000]));
+  }
+  await window.close();
+  return faults;
+});
