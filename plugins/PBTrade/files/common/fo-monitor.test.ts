@@ -226,6 +226,41 @@ test.each([
   expect([cancelled, written.at(-1)]).toEqual([[late > 8000 ? 2 : 3], `C ${told}`]);
 });
 
+test('a cancel of a group of which the firm has refused a part takes back the rest, and no earlier use of its number', async () => {
+  const instr = (kid: string, startTime: string) => ({
+    ...{ kid, projectid: '1', instr_filename: { name: 'instr_1.csv', startTime } },
+  });
+  const known: Record<string, TradeRow> = { old: instr('old', '0') };
+  const proIdMap = { 1: { local_report_no: {}, local_group_no: { G: known } } };
+  const answers: LbmAnswer[] = [
+    { errcode: 0, errmsg: '' },
+    { errcode: -7, errmsg: '算法未开通' },
+  ];
+  const { monitor, requests, clock, written, wait } = open(() => answers.shift()!, {
+    records: { index: { proIdMap }, getFastFileOrder: () => [] },
+  });
+  const cancelled = vi.fn();
+  requests.batchCancelFoInstr = (request, callback) => {
+    cancelled(JSON.stringify(request));
+    callback?.(null, { errcode: 0, errmsg: '' });
+  };
+  clock.after(2000, () => {
+    known['new'] = instr('new', '1');
+  });
+  const file = fileOf('1', '1');
+  const [shares, other] = (file.data as InstrData).instr.map(({ data }) => data);
+  const group = { projectids: { 1: [shares!, [...other!, 'TWAP']] }, dataLines: { 1: [2, 3] } };
+  const data = [{ local_cancel_no: 'C', group_flag: '1', local_no: 'G', projectid: '1' }];
+  monitor.addCache({
+    instr: [{ ...file, data: { instr: [], ft: [], combine: { G: group } } }],
+    cancel: [{ ...fileOf('1'), kid: 'cancel', name: 'cancel_1.csv', type: '2', data }],
+  });
+  await wait(1500);
+  expect([cancelled.mock.calls, written]).toEqual([[], ['N0 0 ', 'N1 999 算法未开通']]);
+  await wait(3000);
+  expect([cancelled.mock.calls.length, written.at(-1)]).toEqual([1, 'C 0 ']);
+});
+
 test('a cancel of what an earlier run has placed waits for the day’s records: a part of a group would stay', async () => {
   const instr = (kid: string) => ({ kid, projectid: '1', instr_filename: { name: 'instr_1.csv', startTime: '1' } });
   const known: Record<string, TradeRow> = { a: instr('a') };

@@ -37,7 +37,8 @@ export class PlacedRows {
     }
     for (const key of keysOf(results.map(({ row }) => row))) {
       const known = this.placed.get(key);
-      if (known && --known.open <= 0 && !done.length) this.placed.delete(key);
+      // a group may have several requests
+      if (known && --known.open <= 0 && !done.length && !known.taken) this.placed.delete(key);
     }
   }
 
