@@ -88,16 +88,19 @@ it('reads on where it has come to, also after a restart, and hands no line over 
   await handed(second, ['a5 100']);
 });
 
-it('reads what was added in the last moment of a day before it goes on with the file of the next', async () => {
+it.each([
+  ['reads what was added in the last moment of a day', new Date(2024, 2, 6, 0, 0, 1), ['a2 100', 'a3 100', 'a4 100']],
+  ['sends nothing that was added while the computer slept until another day', new Date(2024, 2, 6, 9, 0), []],
+])('%s before it goes on with the file of the next', async (_name, now, added) => {
   writeFileSync(path, gbk(HEADING + row('a1')));
   const reader = await start(64);
   await handed(reader, ['a1 100']);
   await scan(reader, 64, 500);
   await settled();
   appendFileSync(path, gbk(row('a2') + row('a3') + row('a4')));
-  reader.now = () => new Date(2024, 2, 6, 0, 0, 1);
+  reader.now = () => now;
   writeFileSync(join(folder.path, 'instr_20240306.csv'), gbk(HEADING + row('b1')));
-  await handed(reader, ['a1 100', 'a2 100', 'a3 100', 'a4 100', 'b1 100']);
+  await handed(reader, ['a1 100', ...added, 'b1 100']);
 });
 
 it('reads a first line of any length', async () => {

@@ -52,6 +52,8 @@ const MARK = 1024;
 const AT_ONCE = 1 << 20;
 /** Half a line, or a heading that isn't there yet, is worth a word only when it stays so. */
 const IS_STUCK = 3000;
+/** What came last on a day is read so long after it. */
+const LAST_LOOK = 5 * 60_000;
 const NEW_LINE = 10;
 
 /**
@@ -106,9 +108,10 @@ export class GrowingFile {
 
   /** Hands over one block of lines. True when more may be there. */
   private async readNext(): Promise<boolean> {
-    const today = dayOf(this.host.now());
-    // the last lines of a day may have come since the last look
-    if (this.name && this.name !== this.nameOn(today) && (await this.readFile())) return true;
+    const now = this.host.now();
+    const [today, before] = [dayOf(now), dayOf(new Date(now.getTime() - LAST_LOOK))];
+    // the last lines of a day may have come since the last look: later, as when the computer has slept, they are no orders for today
+    if (before !== today && this.name === this.nameOn(before) && (await this.readFile())) return true;
     this.setDay(today);
     return this.readFile();
   }
