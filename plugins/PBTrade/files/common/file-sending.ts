@@ -13,7 +13,7 @@ import {
   shownOf,
 } from './file-requests';
 import { PlacedRows } from './placed-rows';
-import { codeOf, type ErrorName, type FileRow, failed, type RowResult, succeeded } from './row-results';
+import { codeOf, type ErrorName, type FileRow, failed, type RowResult, succeeded, unknown } from './row-results';
 import { type Ask, RowSending, type RowSendingHost, type Tell, whyNot } from './row-sending';
 
 export interface SendingHost extends RowSendingHost {
@@ -97,7 +97,8 @@ export class FileSending extends RowSending {
     const send = () => cancelParams(file, row, instrs, mode());
     const answer = await ask(() => answerTo((callback) => requests.batchCancelFoInstr(send(), callback)));
     const known = await this.known(answer, () => shownOf(records, file, row) !== undefined);
-    if (!known) return (await this.checkCancelStatus(file, [row]))[0]!;
+    // records tell of those that have come
+    if (!known) return missing ? unknown(row) : (await this.checkCancelStatus(file, [row]))[0]!;
     const outcomes = outcomesIn(instrs, known);
     const refused = outcomes.filter(({ state }) => state !== 'done');
     const [all, left] = [instrs.length + missing, refused.length + missing];

@@ -13,6 +13,7 @@ import { expect, test, vi } from 'vitest';
 
 import type { FileRecord, InstrData, MonitorAnswer, MonitorMessage, ResultMessage } from './file-orders';
 import { AutoFoMonitor, type FoMonitorHost } from './fo-monitor';
+import { UNKNOWN_RESULT } from './row-results';
 
 const unsent: LbmAnswer = { errcode: NOT_SENT, errmsg: '未连接交易站点', isUnsent: true };
 
@@ -304,6 +305,29 @@ test('a cancel of a group whose answer is lost is told as done when the records 
   known['b'] = instr('b', taken);
   await wait(2000);
   expect(written).toEqual(['C 0 ']);
+});
+
+test('a cancel of a group whose answer is lost isn’t told as done while a part of the group has never shown', async () => {
+  const instr = { kid: 'a', projectid: '1', instr_filename: { name: 'instr_1.csv', startTime: '1' } };
+  const known: Record<string, TradeRow> = { a: instr };
+  const proIdMap = { 1: { local_report_no: {}, local_group_no: { G: known } } };
+  const { monitor, requests, written, wait } = open(() => ({ errcode: 0, errmsg: '' }), {
+    records: { index: { proIdMap }, getFastFileOrder: () => [] },
+  });
+  requests.batchCancelFoInstr = (_request, callback) => {
+    known['a'] = { ...instr, [F.FN_LOCAL_CANCEL_NO]: 'C', [F.FN_INSTRSTKSTATUS]: instr_status_const.canceled };
+    callback?.({ errcode: TIMED_OUT, errmsg: '' } as never);
+  };
+  const file = fileOf('1', '1');
+  const { instr: rows } = file.data as InstrData;
+  const group = { projectids: { 1: rows.map(({ data }) => data) }, dataLines: { 1: [2, 3] } };
+  const data = [{ local_cancel_no: 'C', group_flag: '1', local_no: 'G', projectid: '1' }];
+  monitor.addCache({
+    instr: [{ ...file, data: { instr: [], ft: [], combine: { G: group } } }],
+    cancel: [{ ...fileOf('1'), kid: 'cancel', name: 'cancel_1.csv', type: '2', data }],
+  });
+  await wait(10_000);
+  expect(written.at(-1)).toBe(`C 999 ${UNKNOWN_RESULT}`);
 });
 
 test('a cancel doesn’t wait behind new instructions, unless it means one of them', async () => {
