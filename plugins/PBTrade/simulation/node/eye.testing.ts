@@ -60,15 +60,19 @@ function openEye(now: () => number, told: (message: string) => void) {
   };
   // all of them move to the dialog that has just been opened, and back: that says nothing new
   const messages = new WeakSet<Element>();
+  const hear = (one: Element) => {
+    if (messages.has(one)) return;
+    messages.add(one);
+    told(readable(one));
+  };
+  // a new page has told some before he looks
+  for (const one of document.querySelectorAll('.tm-message')) hear(one);
   new MutationObserver((changes) => {
     for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
       if (!(node instanceof HTMLElement)) continue;
       for (const one of [node, ...node.querySelectorAll<HTMLElement>(`${FORMS}, .tm-message`)]) {
         if (one.matches(FORMS)) forms.add(one);
-        else if (one.matches('.tm-message') && !messages.has(one)) {
-          messages.add(one);
-          told(readable(one));
-        }
+        else if (one.matches('.tm-message')) hear(one);
       }
     }
     if (!isPlanned) requestAnimationFrame(look);

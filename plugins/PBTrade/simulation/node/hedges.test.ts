@@ -16,6 +16,7 @@ import { contract, FUTURES, follow, hedgeBooks, hedgeOrder, SHARES } from '../..
 import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
 import { openChaseQueue } from './chase-queue.testing';
 import { staleRecords } from './desk.testing';
+import { faultsOfHedge, HEDGE_ENDED, HEDGE_STARTED } from './hedge-faults.testing';
 import { simulate, type World } from './world.testing';
 
 // Hedges, whatever happens to them: no leg is ordered beyond what it is for, none is left alone without a word, and what
@@ -25,10 +26,8 @@ const calls = [
   ...[PB_LBM.HEDGE_INSTR_ORDER, PB_LBM.BATCH_ORDER, PB_LBM.OB_STRATEGY_MODIFY],
   ...[PB_LBM.BATCH_ORDER, PB_LBM.OB_STRATEGY_MODIFY, PB_LBM.BATCH_INSTR_APPROVE],
 ];
-const [START, ENDED] = [3, 5];
 const [SENDER, APPROVER, OTHER] = [100001, 100010, 100011];
 const { valid } = instr_status_const;
-const LOTS = 3;
 const LEAVE_LIMIT = 2500;
 
 type Page = Awaited<ReturnType<typeof openPage>>;
@@ -162,7 +161,7 @@ simulate('hedges', async (world) => {
     if (!rows.length) return;
     const one = pick(rows);
     const isLeg = chance(30);
-    if (books.statusOf(id) === ENDED) knows(id);
+    if (books.statusOf(id) === HEDGE_ENDED) knows(id);
     for (const row of rows.filter((row) => row === one || (isLeg && row.market === one.market))) {
       tell(`taken back ${row.stkcode} of ${nameOf(id)}`);
       exchange.cancelInstr(row.instrsno, getStkid(row));
@@ -185,13 +184,13 @@ simulate('hedges', async (world) => {
   };
   const force = ({ service, strategies, hedges }: Page) => {
     const id = pick(ids);
-    const wanted = pick([START, ENDED] as const);
+    const wanted = pick([HEDGE_STARTED, HEDGE_ENDED] as const);
     if (!hedges()[id]) return;
     tell(`${nameOf(id)} is forced to ${wanted}`);
     const isGivenUp = (uuid: string) => service.isGivenUp(uuid);
     void saveHedgeStartStop(strategies, hedges(), [{ kid: id }], wanted, isGivenUp).then(([outcome]) => {
       tell(`${nameOf(id)} forced: ${outcome!.state} ${outcome!.reason}`);
-      if (wanted === ENDED && outcome!.state !== 'refused') knows(id);
+      if (wanted === HEDGE_ENDED && outcome!.state !== 'refused') knows(id);
     });
   };
   const orderByHand = () => {
@@ -263,49 +262,13 @@ simulate('hedges', async (world) => {
   return [...old, ...ids.flatMap((id) => faultsOf(id, told.filter((text) => text.includes(nameOf(id))).join('\n')))];
 
   function faultsOf(id: string, texts: string): string[] {
-    const name = nameOf(id);
     const rows = rowsOf(id);
-    if (!rows.length) return [];
-    const orders = books.ordersOf(id);
-    const status = books.statusOf(id);
-    const open = orders.filter(({ orderqty, matchqty, cancelqty }) => orderqty > matchqty + cancelqty);
-    const part = (isShare: boolean) => {
-      const leg = rows.filter(({ market }) => (market === '1') === isShare);
-      const sum = (field: 'instrqty' | 'matchqty') => leg.reduce((all, row) => all + Number(row[field]), 0);
-      return sum('matchqty') / sum('instrqty');
+    const story = {
+      ...{ name: nameOf(id), rows, orders: books.ordersOf(id), status: rows.length && books.statusOf(id), texts },
+      ...{ isLookedAfter: looked.has(id), isRefused: refused.has(id) },
+      ...{ isByHand: rows.some(({ kid }) => byHand.has(kid)), isTwice: rows.some(({ kid }) => twice.includes(kid)) },
     };
-    const [shares, futures] = [part(true), part(false)];
-    tell(`${name}: status ${status}, ${shares} of its shares, ${futures} of its futures, ${open.length} orders open`);
-    const isUneven = Math.abs(shares - futures) > 0.34;
-    const isWhole = rows.every((row) => orders.some(({ instrkid }) => instrkid === row.kid));
-    const isAwaited = rows.some(({ confirmstatus }) => confirmstatus === 'N');
-    const isByHand = rows.some(({ kid }) => byHand.has(kid));
-    const { priority, stkQty, ftQty } = JSON.parse(String(rows[0]!.hedgeparams));
-    // so much of the second leg for each step of the first one
-    const steps = {
-      '0': Math.floor(shares / stkQty) * (ftQty / LOTS),
-      '1': Math.floor((futures * LOTS) / ftQty) * stkQty,
-    };
-    const isOver = rows.every((row) => row.instrstkstatus !== valid || row.confirmstatus === 'R');
-    const faults = {
-      'is there, and was told as refused': refused.has(id),
-      'has more futures than its shares call for':
-        priority === '0' && !isByHand && futures > Math.max(steps[0], shares) + 0.17,
-      'has more shares than its futures call for':
-        priority === '1' && !isByHand && shares > Math.max(steps[1], futures) + 0.17,
-      'was ordered twice': rows.some(({ kid }) => twice.includes(kid)),
-      'ended with one leg, and nobody was told':
-        status === ENDED && isUneven && !open.length && !/未成交|剩余/.test(texts),
-      'ended before all was ordered, with orders in the market':
-        status === ENDED && open.length > 0 && !isWhole && !isByHand && !/已下达的委托不撤单/.test(texts),
-      'goes on with one leg, nothing in the market, and nobody was told':
-        status < ENDED && isUneven && !open.length && !/剩余|尚未|结果未知/.test(texts),
-      'goes on, and nobody looks after it':
-        status < ENDED && !isAwaited && !isOver && !isWhole && !looked.has(id) && !/剩余|被后台拒绝/.test(texts),
-      'goes on after its end was told':
-        status < ENDED && !isWhole && /正在通知后台终止/.test(texts) && !/被后台拒绝|未能终止/.test(texts),
-    };
-    return Object.entries(faults).flatMap(([fault, isSo]) => (isSo ? `${name}: ${fault}` : []));
+    return faultsOfHedge(story, tell);
   }
 });
 

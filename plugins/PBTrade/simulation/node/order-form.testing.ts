@@ -157,7 +157,9 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
 /** Something that he has typed may have got lost on the way, or one of his accounts. */
 function isOf(asked: HTMLElement, order: Typed): boolean {
   const text = textOf(asked);
-  return Number(/已选 \d+ \/ (\d+)/.exec(text)?.[1]) === order.accounts.length && hasAll(text, order);
+  const count = Number(/已选 \d+ \/ (\d+)/.exec(text)?.[1]);
+  // a hedge has rows for its shares instead
+  return (!order.accounts.length || count === order.accounts.length) && hasAll(text, order);
 }
 
 const hasAll = (text: string, { code, qty, side = '' }: Typed) =>

@@ -8,10 +8,12 @@ import { FirmWire } from '../../../../base/backend/node/firm-wire';
 import { encryptLoginSecret } from '../../../../base/backend/node/login-cipher';
 import { IPC_EVENTS } from '../../../../base/core/common/ipc-events';
 import { runBackendWorker } from '../../../../base/workers/common/backend-worker';
+import { WorkerBase } from '../../../../base/workers/common/worker-base';
 import { runReceiveProcess } from '../../../../receive-process/common/receive-process';
 import { testBus } from '../../../../shared/common/bus.testing';
 import { PortSocketServer } from '../../../../shared/common/procedure-server';
 import type { Ipc } from '../../../../shell/common/types';
+import { runBasisMonitor, runHedgeManager } from '../../hedges/common/hedge-workers';
 import { runFuturesWorker } from '../../quote-workers/common/futures-worker';
 import { runQuoteWorker } from '../../quote-workers/common/quote-worker';
 import type { World } from './world.testing';
@@ -43,6 +45,8 @@ export async function startPrograms({ clock, firm, hold, tell }: World, folder: 
   const wire = new FirmWire(join(userData, 'cache'), clock);
   const openRecorder = () => ({ receive() {} });
   const common = { clock, openSocket };
+  const taskBase = (name: string, port: Port) =>
+    new WorkerBase(name, { clock, port, channel: (channel) => worker.channel(channel) });
   const workers: Record<string, (port: Port) => void> = {
     backend: (port) =>
       runBackendWorker({
@@ -64,6 +68,8 @@ export async function startPrograms({ clock, firm, hold, tell }: World, folder: 
       runQuoteWorker({ ...common, codec: quoteCodec, pack, port, file });
     },
     ftquote: (port) => runFuturesWorker({ ...common, port, env }),
+    'basis-monitor': (port) => runBasisMonitor(taskBase('basis', port)),
+    'hedge-manager': (port) => runHedgeManager(taskBase('hedges', port)),
     // where passwords become cipher texts
     'login-services'(port) {
       const query = async ({ password }: { password: string }) => [encryptLoginSecret(password, practice.loginKey)];

@@ -1,0 +1,167 @@
+import { PB_LBM } from '@ob/trade';
+import { hedgeBooks } from '../../hedges/node/hedge-window.testing';
+import { carelessHand } from './careless.testing';
+import type { Hand } from './hand.testing';
+import { faultsOfHedge } from './hedge-faults.testing';
+import { isSeen, question, readable } from './layout.testing';
+import { orderForm, seen, tidyUp } from './order-form.testing';
+import { openWindow, simulatePages } from './window.testing';
+
+// Hedges on their real page: opened, taken back, started and ended by force, and left alone by a window that begins anew. What is said
+// of them is so, and no leg stays alone without a word.
+
+const calls = [PB_LBM.HEDGE_INSTR_ORDER, PB_LBM.BATCH_ORDER, PB_LBM.OB_STRATEGY_MODIFY, PB_LBM.BATCH_INSTR_CANCEL];
+/** What a hedge orders by itself, and the shares of a basket where he wants no question: its form names them together. */
+const unread = new RegExp(
+  ` of ${PB_LBM.BATCH_ORDER} |read security, quantity, price of ${PB_LBM.HEDGE_INSTR_ORDER} .*"code":"6`,
+);
+
+simulatePages('hedge page', async (world) => {
+  const { pick, between, chance, tell, pass, firm } = world;
+  const books = hedgeBooks(world);
+  const window = await openWindow(world);
+  const calm = orderForm(world, window.hand);
+  const quick = carelessHand(world, window.hand);
+  const faults: string[] = [];
+  const names: string[] = [];
+  /** What he ends himself he looks after. */
+  const ended: string[] = [];
+  const twice = new Set<string>();
+  const { order } = firm.practice.exchange;
+  firm.practice.exchange.order = (instr, ...terms) => {
+    const outcome = order.call(firm.practice.exchange, instr, ...terms);
+    if (/超出指令剩余/.test(outcome.errmsg)) twice.add(instr!.kid);
+    return outcome;
+  };
+  const hedges = () =>
+    new Map(
+      [...firm.practice.exchange.instrs.values()].flatMap(({ hedgeuuid: id, schemename: name }) =>
+        id ? [[String(id), String(name)] as const] : [],
+      ),
+    );
+  const timesOf = (name: string) => [...hedges().values()].filter((one) => one === name).length;
+
+  const fillIn = async (name: string, hand: Hand) => {
+    const form = () => seen('.hedge-panel .order-form');
+    const field = (name: string) => form()?.querySelector<HTMLInputElement>(`[data-field=${name}] input`);
+    const fill = async (name: string, text: string) => {
+      if (field(name)?.disabled) return;
+      await hand.click(field(name));
+      await hand.press('a', { ctrlKey: true });
+      await hand.type(text);
+    };
+    const choose = async (name: string, text: string) => {
+      await fill(name, text);
+      await pass(300);
+      await hand.press('Enter');
+    };
+    await hand.click([...(seen('.hedge-panel')?.querySelectorAll('[role=tab]') ?? [])][0]);
+    await choose('stkAccount', '东岭银行1号/普通一号');
+    await choose('ftAccount', '东岭银行1号/期货');
+    await choose('code', '蓝筹十只');
+    await choose('stock', 'IF');
+    const priority = pick(['先现后期', '先期后现', '同时期现']);
+    const labels = [...(form()?.querySelectorAll('[data-field=priority] label') ?? [])];
+    await hand.click(labels.find((one) => readable(one) === priority));
+    const [stocks, lots] = [between(1, 9), between(1, 4)];
+    await fill('stkNum', String(stocks));
+    await fill('num', String(lots));
+    await fill('stkQty', String(pick([25, 50, 100])));
+    await fill('ftQty', String(between(1, lots)));
+    // its shares and prices come
+    await pass(between(500, 3000));
+    if (chance(60)) await fill('price', String(pick([3700, 3900, 4400])));
+    // from here Enter sends it
+    await fill('schemename', name);
+    tell(`${name}: ${stocks} baskets, ${lots} lots, ${priority}`);
+    return { accounts: [], code: name, qty: lots };
+  };
+  const newName = () => `期现${names.push(`期现${names.length + 1}号`)}号`;
+  const orderWithCare = async () => {
+    const name = newName();
+    const meant = await fillIn(name, window.hand);
+    const { said, text } = await calm.send(meant, (asked) => tell(`agrees to ${asked.slice(0, 200)}`));
+    await pass(3000);
+    const times = timesOf(name);
+    tell(`${said} "${text}"; the firm has ${times}`);
+    if (said === 'silent') faults.push(`nobody says what became of ${name}`);
+    if (said === 'done' && !times) faults.push(`${name} was told as done, and isn't there`);
+    if (/refused|unsent|kept/.test(said) && times) faults.push(`${name} was told as ${said}, and is there: ${text}`);
+    if (times > 1) faults.push(`${name} is there ${times} times`);
+  };
+  const orderInHurry = async () => {
+    const name = newName();
+    await fillIn(name, quick);
+    for (let left = 4; left > 0; left--) {
+      await quick.press('Enter');
+      await pass(between(50, 1500));
+    }
+  };
+  /** He agrees to what he is asked, and knows it then. */
+  const agree = async () => {
+    await pass(between(700, 2000));
+    const asked = readable(question());
+    tell(`is asked ${asked.slice(0, 200)}`);
+    if (asked) await window.hand.press('Enter');
+    await pass(1000);
+    return asked;
+  };
+  const takeBack = async () => {
+    const lists = [...document.querySelectorAll('[role=tab], [role=radiogroup] label')].filter(isSeen);
+    await window.hand.click(lists.find((one) => readable(one) === '指令'));
+    await pass(300);
+    const rows = [...document.querySelectorAll('.hedge-records .GridRow')].filter(isSeen);
+    if (!rows.length) return;
+    const row = pick(rows);
+    tell(`takes back ${readable(row)}`);
+    await window.hand.click(row.querySelector('.check_box'));
+    await window.hand.press('F5');
+    await agree();
+    if (row.isConnected && row.matches('.checked')) await window.hand.click(row.querySelector('.check_box'));
+  };
+  const force = async () => {
+    const tabs = () => [...document.querySelectorAll('.hedge-side [role=tab], .hedge-side [role=radiogroup] label')];
+    await window.hand.click(tabs().find((one) => readable(one) === '对冲监控'));
+    await pass(300);
+    const rows = [...document.querySelectorAll('.hedge-side .GridRow')].filter(isSeen);
+    if (!rows.length) return;
+    const row = pick(rows);
+    await window.hand.click(row.querySelector('.check_box'));
+    const button = [...document.querySelectorAll('.hedge-side button')].find((one) => /终止/.test(readable(one)));
+    if (!button || button.matches(':disabled')) return;
+    await window.hand.click(button);
+    ended.push(`剩余 ${await agree()}`);
+  };
+
+  for (let step = between(5, 14); step > 0; step--) {
+    if (chance(40)) world.harm(calls, ['instr', 'order', 'match']);
+    const stays = await tidyUp(world, window.hand);
+    if (stays) faults.push(`it can't be closed: ${stays}`);
+    while (!seen('.hedge-panel .order-form')) {
+      await window.openMenu('期现对冲');
+      await pass(1000);
+    }
+    const what = between(0, 99);
+    if (what < 40 || !names.length) await orderWithCare();
+    else if (what < 55) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
+    else if (what < 70) await takeBack();
+    else if (what < 82) await force();
+    else if (what < 90) await window.reload(world.isSudden());
+    faults.push(...window.faults().filter((fault) => !unread.test(fault)));
+    await pass(pick([100, 3000, 15_000, 40_000]));
+  }
+  await world.recover(5 * 60_000);
+  const { hedgeService } = await import('../../hedges/page/hedge-service');
+  for (const [id, name] of hedges()) {
+    const rows = books.booked(id);
+    const story = {
+      ...{ name, rows, orders: books.ordersOf(id), status: books.statusOf(id) },
+      texts: [...window.told, ...ended].filter((text) => text.includes(name)).join('\n'),
+      isLookedAfter: hedgeService['running'].has(id),
+      ...{ isRefused: false, isByHand: false, isTwice: rows.some(({ kid }) => twice.has(kid)) },
+    };
+    faults.push(...faultsOfHedge(story, tell));
+  }
+  await window.close();
+  return faults;
+});
