@@ -49,12 +49,20 @@ simulatePages('algorithm page', async (world) => {
     );
   const priceFor = ({ close }: { close: number }) => Number((close * (between(910, 980) / 1000)).toFixed(2));
 
+  let others = 0;
   const colleague = (one: (typeof working)[number]) => {
-    if (chance(50)) one.prices = [priceFor(one)];
-    else one.ends = [at(between(100, 250)).slice(9)];
-    const params = { ...paramsOf(one), EndTime: `${at(0).slice(0, 9)}${one.ends[0]}` };
-    const { errmsg } = exchange.algorithms.change(one.instr, params, one.prices[0]!);
-    tell(`a colleague tells ${one.stkcode} until ${one.ends} at ${one.prices} ${errmsg}`);
+    others++;
+    const params = { ...paramsOf(one) };
+    let price = Number(one.instr.instrprice);
+    if (chance(50)) {
+      price = priceFor(one);
+      one.prices = [price];
+    } else {
+      params['EndTime'] = at(between(100, 250));
+      one.ends = [textOf(params['EndTime']).slice(9)];
+    }
+    const { errmsg } = exchange.algorithms.change(one.instr, params, price);
+    tell(`a colleague tells ${one.stkcode} until ${textOf(params['EndTime'])} at ${price} ${errmsg}`);
   };
   const change = async () => {
     const one = pick(working);
@@ -75,7 +83,7 @@ simulatePages('algorithm page', async (world) => {
     // right after the machine has slept nothing is heard
     const typed = readTyped(form!);
     if (!(await readQuestion(world)) || !typed.includes(String(wish.price ?? wish.end))) return;
-    const before = told.length;
+    const [before, known] = [told.length, others];
     if (wish.price) one.prices = [...one.prices, wish.price];
     if (wish.end) one.ends = [...one.ends, wish.end];
     await hand.press('Enter');
@@ -86,12 +94,14 @@ simulatePages('algorithm page', async (world) => {
       const news = told.slice(before).filter((one) => !/正在等待/.test(one));
       const text = news.at(-1) ?? '';
       const fault = readable(form!.querySelector('footer [role=alert]'));
-      if (!text && !fault) continue;
+      // his own may be on its way while a colleague's comes
+      if (!text && (!fault || left > PATIENCE - 3000)) continue;
       tell(`"${text}" ${fault}; works until ${textOf(paramsOf(one)['EndTime'])} at ${one.instr.instrprice}`);
       if (/未知/.test(text)) return void late.add(wish.price ?? wish.end);
       const isDone = /成功/.test(text);
-      // one that he was told to be unknown may come after this one
-      const stays = (other: unknown) => (isDone ? late.has(other) : other !== (wish.price ?? wish.end));
+      // one that he was told to be unknown may come after this one, and so may his colleague's
+      const stays = (other: unknown) =>
+        isDone ? late.has(other) || others > known : other !== (wish.price ?? wish.end);
       if (wish.price) one.prices = [...one.prices.filter(stays), ...(isDone ? [wish.price] : [])];
       if (wish.end) one.ends = [...one.ends.filter(stays), ...(isDone ? [wish.end] : [])];
       return;
