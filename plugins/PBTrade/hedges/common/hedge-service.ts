@@ -324,8 +324,9 @@ export class HedgeService implements Disposable {
     const { hedges, clock, userId, isCurrent, warn } = this.host;
     const node = hedges()[uuid];
     if (!node || this.running.has(uuid) || this.teller.has(uuid) || node.told < status.start || !isCurrent()) return;
-    const isStill =
-      knownLegs(node, userId(), false).lost.length > 0 && !this.rowsOf(uuid).some((row) => isInMarket(row, false));
+    const { isWhole, lost } = knownLegs(node, userId(), false);
+    // a leg that he may not see any more isn't lost
+    const isStill = isWhole && lost.length > 0 && !this.rowsOf(uuid).some((row) => isInMarket(row, false));
     const since = this.still.get(uuid) ?? clock.passed();
     if (!isStill) return void this.still.delete(uuid);
     this.still.set(uuid, since);

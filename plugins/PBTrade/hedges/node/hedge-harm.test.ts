@@ -684,3 +684,24 @@ test(
   },
   LIMIT,
 );
+
+test(
+  'who has sent a hedge isn’t told that it stands still when he may not see one of its accounts any more',
+  async () => {
+    const { id, yes, close } = await placeForApproval({ change: { priority: '1' } });
+    await yes();
+    await until(() => expect(quantities(id).length).toBeGreaterThan(3));
+    const window = await firm.open();
+    const followed = follow(window, undefined, (row) => (row['market'] === 'F' ? row : { ...row, hedgeuuid: '' }));
+    followed.seeAll();
+    for (let time = 0; time < 30; time++) {
+      clock.advance(3000);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+    expect(told(followed.warn)).toBe('');
+    followed.service.dispose();
+    window.line.close();
+    close();
+  },
+  LIMIT,
+);
