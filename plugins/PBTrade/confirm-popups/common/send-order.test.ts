@@ -1,10 +1,12 @@
-import { type LbmAnswer, ManualClock, OriParamValue, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { type LbmAnswer, ManualClock, OriParamValue, TIMED_OUT, type TradeRow, toDataset } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { UntoldInstrs } from '../../data/common/untold-instrs';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { ComplianceAnswer } from './compliance';
 import { createConfig, type PopupConfig } from './popup-config';
 import {
   countWaiting,
+  doubtOfOrders,
   type OrderQuestion,
   orderConfirm,
   PLACED_SINCE,
@@ -207,4 +209,26 @@ test('all names of confirmations lead to an entry of its own, which nobody can c
   expect(PageKeysConf.conditionOrder).toBe('conditionOrder');
   expect(pageConf.bondTradeCancel.text).toBe('债券交易撤单');
   expect(Object.isFrozen(pageConf.stockDoOrder)).toBe(true);
+});
+
+test('who wants no question, and says no to what arrives while he reads, is asked before he sends the same', async () => {
+  const { host, requests } = desk({ setting: unasked });
+  const untold = new UntoldInstrs();
+  const wanted = { ...row, projectid: 1 };
+  untold.sending(
+    'a',
+    { instrstk: toDataset([...Object.keys(wanted), 'ori_paramvalue'], [[...Object.values(wanted), '{}']]) },
+    0,
+    () => 1,
+  );
+  untold.answered('a', { errcode: TIMED_OUT }, 10_000);
+  host.doubtAbout = (rows) => doubtOfOrders(untold, rows);
+  const confirm = vi.spyOn(host, 'confirm').mockImplementation(async () => {
+    untold.answered('a', { errcode: 0 }, 12_000);
+    return undefined;
+  });
+  for (const times of [1, 2]) {
+    await orderConfirm(host, { datas: [wanted] });
+    expect([confirm.mock.calls.length, requests]).toEqual([times, []]);
+  }
 });

@@ -129,13 +129,11 @@ export function placedSince(cache: Pick<TradeCacheStore, 'getInstr' | 'untold'>)
  * don't show yet what has just gone out.
  */
 export function doubtOfOrders(untold: UntoldInstrs, rows: readonly TradeRow[], isReckoned = false): Doubt<TradeRow> {
-  const doubtful = untold.doubtfulIn(rows, isReckoned);
+  const { length } = untold.doubtfulIn(rows, isReckoned);
   // it is asked with every order until its user says there that the first one never arrived
   const where = untold.lost.length ? '；未到达的，在“待核实指令”中确认后不再询问' : '';
-  const text = doubtful.length
-    ? `${doubtful.length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对${where}`
-    : '';
-  return { text, cameSince: untold.watchDoubts(isReckoned, doubtful) };
+  const text = length ? `${length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对${where}` : '';
+  return { text, cameSince: untold.watchDoubts(isReckoned) };
 }
 
 /** Answers with what became of each row, also of those that weren't sent. */
@@ -200,6 +198,8 @@ export async function orderConfirm(
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
   const items = [...(algorithm?.selectStore?.items ?? []), ...leftOut(host, empty)];
   const outcomes = await host.confirm({ ...{ rows, tips, doubt, items, reckon }, tryRow, confirmed: agreed });
+  // who says no doesn't know what has come while he read: he is asked before he sends the same, also when he wants no question
+  if (!outcomes) cameSince?.(rows);
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
 }
 

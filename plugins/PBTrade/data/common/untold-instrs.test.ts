@@ -1,6 +1,5 @@
 import { TIMED_OUT, toDataset } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import { doubtOfOrders } from '../../confirm-popups/common/send-order';
 import { UntoldInstrs } from './untold-instrs';
 
 const columns = ['projectid', 'market', 'stkcode', 'bsflag', 'instrqty', 'ori_paramvalue'];
@@ -139,25 +138,6 @@ test.each<[string, (untold: UntoldInstrs) => void, number]>([
       untold.sending('b', { instrstk: toDataset(columns, lines) }, 20_000, () => 100);
       expect(inDoubt()).toBe(0);
     }
-  },
-);
-
-test.each<[string, (untold: UntoldInstrs) => void, number]>([
-  ['its record comes', (untold) => untold.arrived(record('600000')), 1],
-  ['the firm refuses it', (untold) => untold.answered('a', { errcode: 5 }, 12_000), 0],
-])(
-  'who was asked about an order that may be there, and said no, is asked before the next one when it is there: %s',
-  (_, then, asked) => {
-    const untold = new UntoldInstrs();
-    untold.sending('a', { instrstk: toDataset(columns, lines) }, 0, () => 100);
-    untold.answered('a', { errcode: TIMED_OUT }, 10_000);
-    const again = [{ projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', qty: 100 }];
-    expect(doubtOfOrders(untold, again).text).toMatch(/可能重复/);
-    then(untold);
-    expect(untold.doubtfulIn(again)).toHaveLength(asked);
-    // of what he wasn't asked about he has read in his list
-    untold.arrived(record('600010'));
-    expect(untold.doubtfulIn([{ ...again[0], stkcode: '600010' }])).toEqual([]);
   },
 );
 

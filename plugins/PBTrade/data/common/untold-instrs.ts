@@ -88,9 +88,7 @@ export class UntoldInstrs {
    * missing.
    */
   private readonly named = new Set<string>();
-  /** Sides that their user was last asked about, as they may have been there. */
-  private readonly asked = new Set<string>();
-  /** Those that have turned out to be there since: whatever he said, he is asked again before he sends the same. */
+  /** Sides that have come while their user was asked about them: he is asked again before he sends the same. */
   private readonly found = new Set<string>();
   private readonly doubts = new Emitter<void>();
   /** Of what is unknown. */
@@ -117,10 +115,7 @@ export class UntoldInstrs {
     const rows = ['instrstk', 'ft_instrstk']
       .flatMap((name) => traceable(request[name]))
       .map((row) => ({ ...(schemeid ? { schemeid } : {}), fundid: fundOf(row['projectid']), ...row }));
-    for (const side of rows.map(sideOf)) {
-      this.asked.delete(side);
-      this.found.delete(side);
-    }
+    for (const row of rows) this.found.delete(sideOf(row));
     const times = { sentAt: now, closedAt: now + ANSWERS_END };
     if (!rows.length) return;
     this.sent.set(id, { ...times, rows, seen: new Set(), came: [], kind: kind.join(), isMissing });
@@ -132,11 +127,7 @@ export class UntoldInstrs {
     const one = this.sent.get(id);
     if (!one) return;
     const outcomes = outcomesIn(one.rows, answer);
-    const done = outcomes.filter(({ state }) => state === 'done');
-    this.come(
-      one,
-      done.map(({ row }) => sideOf(row)),
-    );
+    one.came.push(...outcomes.flatMap(({ row, state }) => (state === 'done' ? sideOf(row) : [])));
     const refused = new Set(outcomes.filter(({ state }) => state === 'refused').map(({ row }) => row));
     // after some have arrived nobody can tell whose line is whose: the records will
     if (refused.size === one.rows.length || !one.seen.size) one.rows = one.rows.filter((row) => !refused.has(row));
@@ -198,10 +189,9 @@ export class UntoldInstrs {
 
   /**
    * For who is asked whether he means such rows once more: it answers, when he has said yes, which of them repeat what has turned out
-   * to be there while he read, also of what came into doubt only then. These stay in doubt. `doubtful`: those that he is asked about.
+   * to be there while he read, also of what came into doubt only then. These stay in doubt.
    */
-  watchDoubts(isReckoned = false, doubtful: readonly TradeRow[] = []): CameSince<TradeRow> {
-    for (const row of doubtful) this.asked.add(sideOf(row));
+  watchDoubts(isReckoned = false): CameSince<TradeRow> {
     const asked = [...this.sent.values()].map((one) => {
       const { doubt, doubts = 0, came } = one;
       return { one, isAsked: Boolean(doubt) || isReckoned, doubts, before: came.length };
@@ -233,11 +223,6 @@ export class UntoldInstrs {
     return [...this.sent].flatMap(([id, one]) => (isMeant(one) ? { id, rows: [...one.rows], kind: one.kind } : []));
   }
 
-  private come(one: Sent, sides: readonly string[]): void {
-    one.came.push(...sides);
-    for (const side of sides) if (one.doubt && this.asked.has(side)) this.found.add(side);
-  }
-
   private setDoubt(one: Sent, doubt: Sent['doubt']): void {
     if (one.doubt === doubt) return;
     one.doubt = doubt;
@@ -256,7 +241,7 @@ export class UntoldInstrs {
     this.named.add(kindOf(one.kind, instr));
     const line = lineOf(instr);
     const at = one.rows.findIndex((row) => lineOf(row) === line);
-    if (at >= 0) this.come(one, one.rows.splice(at, 1).map(sideOf));
+    if (at >= 0) one.came.push(...one.rows.splice(at, 1).map(sideOf));
     if (!one.rows.length) this.release(id);
   }
 
