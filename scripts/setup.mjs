@@ -1,7 +1,7 @@
 // Makes a fresh clone on a fresh machine able to run: packages and a browser, for tests also a screen that nobody sees.
 // Uses nothing but Node itself.
 import { spawn, spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, readFileSync, rmSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -16,11 +16,16 @@ export function setup({ browser = true, screen = false, compile = true } = {}) {
   if (screen) installScreen();
 }
 
+/** npm keeps a list of what it has installed, written at the end. */
+const installed = join(root, 'node_modules', '.package-lock.json');
+
 function installPackages() {
   if (hasPackages()) return;
   console.log('正在安装程序依赖 …');
-  // beside those that are there only what has changed is fetched, and the database stays compiled
-  const how = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
+  // beside those that are there only what has changed is fetched, and the database stays compiled. What was interrupted begins
+  // anew: npm would take packages that are there in part for whole ones
+  const how = existsSync(installed) ? ['install', '--no-save'] : ['ci'];
+  rmSync(installed, { force: true });
   const install = [...how, '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'];
   run('npm', install, '安装程序依赖失败，程序未启动。请检查网络后重试。');
 }
@@ -53,9 +58,8 @@ export async function compiled() {
   while (!existsSync(database)) await setTimeout(200);
 }
 
-/** npm keeps a list of what it has installed. Packages for other systems are wanted but not there. */
+/** Packages for other systems are wanted but not there. */
 function hasPackages() {
-  const installed = join(root, 'node_modules', '.package-lock.json');
   if (!existsSync(installed)) return false;
   const [wanted, there] = [join(root, 'package-lock.json'), installed].map(
     (path) => JSON.parse(readFileSync(path, 'utf8')).packages,
