@@ -182,9 +182,14 @@ export class UntoldInstrs {
    * `isReckoned`: they were reckoned from records that show none of what is still on its way, so that counts too.
    */
   doubtfulIn(rows: readonly TradeRow[], isReckoned = false): TradeRow[] {
-    const unknown = [...this.sent.values()].flatMap(({ doubt, rows }) => (doubt || isReckoned ? rows.map(sideOf) : []));
-    const sides = new Set([...unknown, ...this.found]);
+    const sides = this.doubtfulSides(isReckoned);
     return sides.size ? rows.flatMap(singlesOf).filter((row) => sides.has(sideOf(row))) : [];
+  }
+
+  /** The same, as `sidesOf` names it, for who looks at one row after another: a sheet without answers has thousands. */
+  doubtfulSides(isReckoned = false): ReadonlySet<string> {
+    const unknown = [...this.sent.values()].flatMap(({ doubt, rows }) => (doubt || isReckoned ? rows.map(sideOf) : []));
+    return new Set([...unknown, ...this.found]);
   }
 
   /**

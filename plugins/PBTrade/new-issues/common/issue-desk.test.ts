@@ -23,7 +23,7 @@ function open(kind: IssueKind, accounts: TestAccount[], instrs: TradeRow[] = [])
   const subscribed = new Subscribed({
     instructions: () => instrs,
     today: () => day.now,
-    isUnknown: () => day.isUnknown,
+    unknown: () => new Set(day.isUnknown ? ['1,1,730001,0D'] : []),
   });
   const selection = { accounts: accounts.map((asset) => ({ asset })) };
   const desk = new IssueDesk(kind, { issues: { today }, accounts: selection, rules: rules.ipo, subscribed });

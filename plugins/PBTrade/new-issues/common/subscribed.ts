@@ -12,6 +12,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
+import { sidesOf } from '../../data/common/untold-instrs';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { RequestWishes } from '../../rules/common/order-request';
 
@@ -46,8 +47,8 @@ export interface SubscribedHost {
   instructions(): Iterable<TradeRow>;
   /** As instructions have it (`directdate`). */
   today(): string;
-  /** It was sent, from here or an earlier page, and nobody knows whether the firm has it. */
-  isUnknown(row: TradeRow): boolean;
+  /** What was sent, from here or an earlier page, and nobody knows whether the firm has it: as `sidesOf` names it. */
+  unknown(): ReadonlySet<string>;
   /** What is known of it has changed, though no record has. */
   changed?(): void;
 }
@@ -55,11 +56,12 @@ export interface SubscribedHost {
 export class Subscribed {
   private readonly own = new Map<string, Attempt[]>();
   private booked: ReadonlyMap<string, Booked> = new Map();
+  private unknown: ReadonlySet<string> = new Set();
   private day = '';
 
   constructor(private readonly host: SubscribedHost) {}
 
-  /** Reads the day's records. What was subscribed to on another day says nothing of this one. */
+  /** Reads the day's records, and what is unknown. What was subscribed to on another day says nothing of this one. */
   look(): void {
     const day = this.host.today();
     this.day = day;
@@ -72,6 +74,7 @@ export class Subscribed {
       booked.set(key, { count: before.count + 1, isInForce: before.isInForce || isInForce(row) });
     }
     this.booked = booked;
+    this.unknown = this.host.unknown();
   }
 
   /** Why an order row stays behind, or what its user has to know of it. */
@@ -86,7 +89,8 @@ export class Subscribed {
     // the others were taken back since, or refused by an approver
     const unseen = attempts.filter(({ records }) => records >= count);
     if (unseen.some(({ state }) => state === 'done')) return taken;
-    return this.host.isUnknown(row) ? { isDoubtful: true, remark: '上次申购未见结果，请先核对申购指令' } : {};
+    const isUnknown = sidesOf(row).some((side) => this.unknown.has(side));
+    return isUnknown ? { isDoubtful: true, remark: '上次申购未见结果，请先核对申购指令' } : {};
   }
 
   /**

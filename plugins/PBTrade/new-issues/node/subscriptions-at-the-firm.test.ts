@@ -43,7 +43,7 @@ async function openDesk(kind: IssueKind, isTicked: (account: TradeRow) => boolea
   const issues = new NewIssues({ ask, clock, cache, loadShareholders });
   const subscribed = new Subscribed({
     ...{ instructions: () => cache.getInstr().values(), today },
-    isUnknown: (row) => cache.untold.doubtfulIn([row]).length > 0,
+    unknown: () => cache.untold.doubtfulSides(),
   });
   const accounts = cache.getAsset().filter((asset) => ['0', '3'].includes(asset.busiflag) && isTicked(asset as never));
   const selection = { accounts: accounts.map((asset) => ({ asset })) };

@@ -30,7 +30,7 @@ export const issueDesks = perUser(
   () => {
     const subscribed = new Subscribed({
       ...{ instructions: () => tradeCacheStore.getInstr().values(), today: firmToday },
-      isUnknown: (row) => tradeCacheStore.untold.doubtfulIn([row]).length > 0,
+      unknown: () => tradeCacheStore.untold.doubtfulSides(),
       changed() {
         for (const { desk } of [ipo, ipo_bond]) desk.renew();
       },

@@ -53,7 +53,7 @@ async function openPage(world: World, user: User) {
   void issues.begin();
   const subscribed = new Subscribed({
     ...{ instructions: () => cache.getInstr().values(), today },
-    isUnknown: (row) => cache.untold.doubtfulIn([row]).length > 0,
+    unknown: () => cache.untold.doubtfulSides(),
   });
   let ticked: readonly number[] = ACCOUNTS;
   const accounts = {
