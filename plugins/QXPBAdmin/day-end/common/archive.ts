@@ -45,6 +45,8 @@ export class archiveRunner extends WorkStep {
   private isUnclosed = false;
   /** The tables that went there from here: while the firm can't be asked, their dates don't say it. */
   private readonly archived = new Set<string>();
+  /** What tables said when the firm was last asked. Their rows also say what became of them here. */
+  private told: ReadonlyMap<string, string> = new Map();
   /** What tables said when nothing of this day's end had gone there yet. One that ran past midnight leaves them today's date. */
   private readonly before = new Map<string, string>();
   /** The firm goes on with these, whatever becomes of this page. They say something else once they are there. */
@@ -107,7 +109,7 @@ export class archiveRunner extends WorkStep {
 
   private async archive(row: TradeRow) {
     await this.leaveToColleague(row, '归档', (one) => this.isInHistory(one));
-    this.sent.set(keyOf(row), markOf(row));
+    this.sent.set(keyOf(row), this.told.get(keyOf(row))!);
     this.keep();
     return {
       funcid: ADMIN_PAGE_LBM.ACTION_ARCHIVE_DATA,
@@ -144,7 +146,7 @@ export class archiveRunner extends WorkStep {
 
   /** Where this step hasn't begun, tables that are done are so since an earlier day's end. Answers whether the firm could be asked. */
   private async noteEarlier(): Promise<boolean> {
-    const shown = this.rows;
+    const { told } = this;
     const { stepno, batchno } = this.stepInfo;
     // nothing else begins meanwhile
     runInAction(() => (this.isLoading = true));
@@ -153,7 +155,7 @@ export class archiveRunner extends WorkStep {
     const now = steps?.find((one) => Number(one['stepno']) === stepno && one['batchno'] === batchno);
     if (textOf(now?.['begintime']) === '0') {
       this.sent.clear();
-      for (const row of shown) this.before.set(keyOf(row), markOf(row));
+      for (const [key, mark] of told) this.before.set(key, mark);
     }
     return steps !== undefined;
   }
@@ -162,6 +164,7 @@ export class archiveRunner extends WorkStep {
 
   protected taken(rows: readonly TradeRow[]): void {
     this.rows = rows.map(begin);
+    this.told = new Map(rows.map((row) => [keyOf(row), markOf(row)]));
   }
 
   protected async ask(alertErr: boolean): Promise<readonly TradeRow[] | undefined> {

@@ -352,6 +352,26 @@ test.each([
   expect(calls.map(({ params }) => params['sno'])).toEqual([1, 2, 2]);
 });
 
+test('a table that never reached the firm while it couldn’t be asked either goes to the history afterwards', async () => {
+  const table = { sno: 1, clsstatus: FINISH_FLAG.done, lastdate: '20260611', lastrowcnt: 7 };
+  let isSilent = false;
+  firm.answers = (funcid) => {
+    if (isSilent) return { errcode: TIMED_OUT, errmsg: '没有应答' };
+    return { data: funcid === F.QUERY_ARCHIVE_DATA ? [table] : [row(100)] };
+  };
+  const step = new archiveRunner(firm.host, { stepno: 60, stepname: '归档', batchno: 1 } as unknown as StepInfo);
+  const done: boolean[] = [];
+  await step.refresh();
+  for (isSilent of [true, true, false]) {
+    await step.refresh();
+    const running = step.doStep();
+    await clock.advanceAsync(20 * QUIET);
+    done.push(await running);
+  }
+  const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
+  expect([done, calls.length]).toEqual([[false, false, true], 3]);
+});
+
 test.each([
   ['has archived', { clsstatus: FINISH_FLAG.done, lastdate: '20260612' }, '已由他人归档'],
   ['is archiving', { state: WORK_STATE.running }, '正在归档'],
