@@ -1,5 +1,6 @@
 import { TIMED_OUT, toDataset } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { doubtOfOrders } from '../../confirm-popups/common/send-order';
 import { UntoldInstrs } from './untold-instrs';
 
 const columns = ['projectid', 'market', 'stkcode', 'bsflag', 'instrqty', 'ori_paramvalue'];
