@@ -67,6 +67,31 @@ simulatePages('futures page', async (world) => {
     const answer = await calm.send(order, (asked) => tell(`agrees to ${asked.slice(0, 400)}`));
     judge(`${order.qty} of ${order.code}`, answer, instrsOf(order));
   };
+  /** He wants it once, and orders again until his list has it. */
+  const orderOnce = async () => {
+    const wanted = wish();
+    tell(`wants once ${JSON.stringify(wanted)}`);
+    for (let times = between(2, 5); times > 0; times--) {
+      const list = seen('.list-tab');
+      if (list && readable(list).includes(` ${wanted.qty} `)) break;
+      await calm.type(wanted);
+      const order = calm.typed(wanted);
+      if (!order) break;
+      const patience = pick([0, 1000, 150_000]);
+      const agrees = (asked: string) => !/结果未知/.test(asked);
+      const { said, text } = await calm.send(order, () => tell('agrees'), { patience, agrees });
+      tell(`${said} "${text}"; the firm has ${instrsOf(order)}`);
+      if (said === 'done') break;
+      if (said === 'silent') {
+        await window.reload(world.isSudden());
+        await window.openMenu('期货指令');
+      }
+      await pass(pick([1000, 15_000, 60_000]));
+      await tidyUp(world, window.hand);
+    }
+    const there = instrsOf(wanted);
+    if (there.some((times) => times > 1)) faults.push(`${wanted.qty} was wanted once, and is there ${there}`);
+  };
   const orderInHurry = async () => {
     const order = wish();
     tell(`in a hurry for ${JSON.stringify(order)}`);
@@ -156,7 +181,8 @@ simulatePages('futures page', async (world) => {
     if (stays) faults.push(`it can't be closed: ${stays}`);
     if (!seen('.order-form')?.querySelector('[data-field=hedgeflag]')) await window.openMenu('期货指令');
     await pass(500);
-    if (chance(40)) await orderWithCare();
+    if (chance(20)) await orderOnce();
+    else if (chance(35)) await orderWithCare();
     else if (chance(45)) await deal();
     else if (chance(25)) await closeByForm();
     else if (chance(30)) await takeBack();
@@ -165,6 +191,8 @@ simulatePages('futures page', async (world) => {
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
   }
+  await world.recover(3 * 60_000);
+  faults.push(...(await window.stale(ACCOUNTS)), ...window.faults());
   tell(`${exchange.instrs.size} instructions`);
   await window.close();
   return faults;

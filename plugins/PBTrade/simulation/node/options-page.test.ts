@@ -173,7 +173,8 @@ simulatePages('options page', async (world) => {
     faults.push(...window.faults().filter((fault) => !isSplit || !fault.startsWith('nobody has read')));
     await pass(pick([100, 1000, 15_000]));
   }
-  await world.recover(60_000);
+  await world.recover(3 * 60_000);
+  faults.push(...(await window.stale(ACCOUNTS)));
   for (const one of wishes) {
     const there = thereOf(one);
     if (there.some((qty) => qty > one.qty))
