@@ -201,12 +201,9 @@ export class UntoldInstrs {
       const { doubt, doubts = 0, came } = one;
       return { one, isAsked: Boolean(doubt) || isReckoned, doubts, before: came.length };
     });
-    const foundBefore = new Set(this.found);
     return (rows) => {
       const doubted = asked.filter(({ one, isAsked, doubts }) => isAsked || (one.doubts ?? 0) > doubts);
-      // also of what has left only since
-      const found = [...this.found].filter((side) => !foundBefore.has(side));
-      const since = new Set([...found, ...doubted.flatMap(({ one, before }) => one.came.slice(before))]);
+      const since = new Set(doubted.flatMap(({ one, before }) => one.came.slice(before)));
       const came = (row: TradeRow) => singlesOf(row).flatMap((one) => (since.has(sideOf(one)) ? sideOf(one) : []));
       const repeated = since.size ? rows.filter((row) => came(row).length) : [];
       for (const side of repeated.flatMap(came)) this.found.add(side);
