@@ -105,7 +105,7 @@ function openForm(world: World, desk: Desk, reader: Reader, indexid: string) {
     ...{ clock, cache, rules, search: () => [], settings: { get: () => '', set: () => {} }, send },
     accounts: {
       get accounts() {
-        return ticked.map((id) => ({ asset: cache.asset(id)! }));
+        return ticked.flatMap((id) => cache.asset(id) ?? []).map((asset) => ({ asset }));
       },
       ...{ onChange: changed.event, untick() {} },
     },
@@ -147,7 +147,9 @@ simulate('baskets', async (world) => {
     const created = indexInfo({ indexname: '篮子', righttype: '1' }, indexAction.create, line.user.PB_GPARAMS.g_userid);
     indexid ||= textOf(toldOf(await line.api.callLBMAsync(PB_LBM.CREATE_INDEX_INFO, created)).data[0]?.['indexid']);
     const members = codes.map((stkcode) => ({ market: '1', stkcode, qty: 100 }));
-    await requests.ImportIndexstkdetail(membersRequest(indexid, '1', members));
+    await requests
+      .ImportIndexstkdetail(membersRequest(indexid, '1', members))
+      .catch((fault) => tell(`drawn without an answer: ${textOf(fault.errmsg)}`));
   };
   void draw();
   await pass(2000);

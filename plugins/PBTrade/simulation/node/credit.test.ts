@@ -314,7 +314,8 @@ simulate('credit', async (world) => {
       ...{ desk, host, returns, lists, form },
       fund(projectid: number) {
         if (funds[0]?.asset.projectid === projectid) return;
-        funds = [{ asset: cache.asset(projectid)! }] as never;
+        // one that was taken from him can't be chosen
+        funds = [cache.asset(projectid) ?? []].flat().map((asset) => ({ asset })) as never;
         fundsChange.fire();
       },
       tick(opType: string, numbers: readonly string[]) {
