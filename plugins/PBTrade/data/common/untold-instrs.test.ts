@@ -154,6 +154,19 @@ test('an order that comes into doubt and arrives while its user is asked about t
   }
 });
 
+test('an order that leaves, comes into doubt and arrives while its user is asked about the same one isn’t repeated', () => {
+  const untold = new UntoldInstrs();
+  const again = [{ projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', qty: 100 }];
+  const { cameSince } = doubtOfOrders(untold, again);
+  // as files and sheets send theirs meanwhile
+  untold.sending('a', { instrstk: toDataset(columns, lines) }, 0, () => 100);
+  untold.answered('a', { errcode: TIMED_OUT }, 10_000);
+  expect(doubtOfOrders(untold, again).text).toMatch(/可能重复/);
+  expect(cameSince(again)).toEqual([]);
+  untold.arrived(record('600000'));
+  expect(cameSince(again)).toEqual(again);
+});
+
 test('shares that may be locked already are in doubt in the account that has them', () => {
   const untold = new UntoldInstrs();
   const line = [[1053, 1049, '1', '510010', '7H', '{}']];

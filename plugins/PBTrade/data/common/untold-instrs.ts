@@ -30,8 +30,6 @@ interface Sent {
   isMissing?: Missing | undefined;
   /** Its caller was told so. `lost`: nothing shows it, though it was looked for, and only its user can say that it isn't there. */
   doubt?: 'unknown' | 'lost' | undefined;
-  /** How often it has come into doubt. */
-  doubts?: number;
 }
 
 /** An order without an answer, as another page can go on with it. */
@@ -90,6 +88,8 @@ export class UntoldInstrs {
   private readonly named = new Set<string>();
   /** Sides that have come while their user was asked about them: he is asked again before he sends the same. */
   private readonly found = new Set<string>();
+  /** What has come into doubt, each time that it has. */
+  private readonly doubted: Sent[] = [];
   private readonly doubts = new Emitter<void>();
   /** Of what is unknown. */
   readonly onDoubt = this.doubts.event;
@@ -197,13 +197,14 @@ export class UntoldInstrs {
    * to be there while he read, also of what came into doubt only then. These stay in doubt.
    */
   watchDoubts(isReckoned = false): CameSince<TradeRow> {
-    const asked = [...this.sent.values()].map((one) => {
-      const { doubt, doubts = 0, came } = one;
-      return { one, isAsked: Boolean(doubt) || isReckoned, doubts, before: came.length };
-    });
+    const sent = [...this.sent.values()];
+    const before = new Map(sent.map((one) => [one, one.came.length]));
+    const asked = sent.filter(({ doubt }) => doubt || isReckoned);
+    const count = this.doubted.length;
     return (rows) => {
-      const doubted = asked.filter(({ one, isAsked, doubts }) => isAsked || (one.doubts ?? 0) > doubts);
-      const since = new Set(doubted.flatMap(({ one, before }) => one.came.slice(before)));
+      // also what has left only since
+      const doubted = new Set([...asked, ...this.doubted.slice(count)]);
+      const since = new Set([...doubted].flatMap((one) => one.came.slice(before.get(one) ?? 0)));
       const came = (row: TradeRow) => singlesOf(row).flatMap((one) => (since.has(sideOf(one)) ? sideOf(one) : []));
       const repeated = since.size ? rows.filter((row) => came(row).length) : [];
       for (const side of repeated.flatMap(came)) this.found.add(side);
@@ -228,7 +229,7 @@ export class UntoldInstrs {
   private setDoubt(one: Sent, doubt: Sent['doubt']): void {
     if (one.doubt === doubt) return;
     one.doubt = doubt;
-    if (doubt) one.doubts = (one.doubts ?? 0) + 1;
+    if (doubt) this.doubted.push(one);
     this.doubts.fire();
   }
 
