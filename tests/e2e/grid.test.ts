@@ -121,14 +121,27 @@ it('a press means the row that it began on, also when another one comes there be
   expect(await focus()).toBe('o5');
 });
 
-it('a double click that wakes the machine opens nothing', async () => {
-  await page.getByText('1002').click();
-  await page.evaluate(() => {
+/** As a machine that wakes after an hour. */
+const wake = () =>
+  page.evaluate(() => {
     for (const clock of [Date, performance]) {
       const now = clock.now.bind(clock);
       clock.now = () => now() + 3600_000;
     }
   });
+
+it('what is typed on in one breath with the key that woke the machine isn’t half there', async () => {
+  await page.locator('.GridEditTextInputText').nth(1).click();
+  await wake();
+  await page.keyboard.type('1234567890', { delay: 150 });
+  await page.waitForTimeout(600);
+  await page.keyboard.type('ab');
+  expect(await page.evaluate(() => orders.typed)).toEqual(['a', 'ab']);
+});
+
+it('a double click that wakes the machine opens nothing', async () => {
+  await page.getByText('1002').click();
+  await wake();
   await page.getByText('1004').dblclick();
   expect([await page.evaluate(() => orders.opened), await focus()]).toEqual([[], 'o2']);
 });

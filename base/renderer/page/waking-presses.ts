@@ -1,5 +1,5 @@
 import { systemClock } from '../../core/common/clock';
-import { watchWaking } from '../../core/common/presses';
+import { READING, watchWaking } from '../../core/common/presses';
 import { toast } from '../../ui/page/kit/toast';
 
 /** In ms. Some wait for the screen, or for their eyes. */
@@ -14,6 +14,8 @@ export function leaveWakingPresses(): void {
   const isWaking = watchWaking(systemClock);
   /** The latest press was left out, and so is what follows from it. */
   let isLeft = false;
+  /** So was the latest key: what is typed on in the same breath would be half a code, or half a quantity. */
+  let keyLeftAt = Number.NEGATIVE_INFINITY;
   let forget = () => {};
   const leave = (event: Event) => {
     event.preventDefault();
@@ -21,7 +23,15 @@ export function leaveWakingPresses(): void {
     forget();
     forget = toast({ type: 'warning', content: TOLD, duration: READ });
   };
-  addEventListener('keydown', (event) => isWaking() && leave(event), true);
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (!isWaking() && systemClock.passed() - keyLeftAt >= READING) return;
+      keyLeftAt = systemClock.passed();
+      leave(event);
+    },
+    true,
+  );
   addEventListener(
     'mousedown',
     (event) => {
