@@ -65,7 +65,9 @@ simulate('pledges', async (world) => {
     const opType = pick([BondPledgeIn, BondPledgeIn, BondPledgeOut, BondSellRepo, BondAntiRepo]);
     const [market, stkcode] = pick(bonds);
     const num = 10 * (10 + wishes.length);
-    const asset = own.cache.asset(ACCOUNT)!;
+    const asset = own.cache.asset(ACCOUNT);
+    // it may be taken from him
+    if (!asset) return;
     const funds = [{ asset, maxNum: pledge.getStandardHoldInfo(asset, '1').availFinancing }];
     const isPledge = opType === BondPledgeIn || opType === BondPledgeOut;
     const rows: TradeRow[] = isPledge
