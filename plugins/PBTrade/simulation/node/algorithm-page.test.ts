@@ -84,6 +84,7 @@ simulatePages('algorithm page', async (world) => {
     const typed = readTyped(form!);
     if (!(await readQuestion(world)) || !typed.includes(String(wish.price ?? wish.end))) return;
     const [before, known] = [told.length, others];
+    const earlier = new Set<unknown>([...one.prices, ...one.ends]);
     if (wish.price) one.prices = [...one.prices, wish.price];
     if (wish.end) one.ends = [...one.ends, wish.end];
     await hand.press('Enter');
@@ -101,7 +102,7 @@ simulatePages('algorithm page', async (world) => {
       const isDone = /成功/.test(text);
       // one that he was told to be unknown may come after this one, and so may his colleague's
       const stays = (other: unknown) =>
-        isDone ? late.has(other) || others > known : other !== (wish.price ?? wish.end);
+        isDone ? late.has(other) || others > known : earlier.has(other) || other !== (wish.price ?? wish.end);
       if (wish.price) one.prices = [...one.prices.filter(stays), ...(isDone ? [wish.price] : [])];
       if (wish.end) one.ends = [...one.ends.filter(stays), ...(isDone ? [wish.end] : [])];
       return;
