@@ -53,6 +53,8 @@ export interface FileRecord {
   /** When it was read, by the server's clock: "YYYY-MM-DD HH:mm:ss.SSS", and the same as "YYYYMMDDHHmmssSSS". */
   readonly start: string;
   readonly start_format: string;
+  /** Of what its writer has added later: when the first part was read. A group may have rows in both. */
+  readonly began?: string;
   readonly name: string;
   readonly type: FileType;
   progressStatus: FileProgress;
@@ -71,6 +73,10 @@ export interface FileRecord {
   minModeData?: string[];
   vaildAuthErrorMsg?: string[];
 }
+
+/** What tells a file from an earlier one of its name. */
+export const readingOf = ({ began, start_format }: Pick<FileRecord, 'began' | 'start_format'>): string =>
+  began ?? start_format;
 
 /** Files by their kinds. */
 export type FileBatch = Readonly<Partial<Record<OrderKind['kind'], FileRecord[]>>>;

@@ -19,7 +19,7 @@ import { type FileIndex, fileOf } from '../../data/common/instr-index';
 import { requestTables, tableOf } from '../../data/common/request-tables';
 import { inForce } from '../../rules/common/instr-actions';
 import { defaultInstrParams } from '../../rules/common/instr-requests';
-import { type FileRecord, type InstrData, instrCells } from './file-orders';
+import { type FileRecord, type InstrData, instrCells, readingOf } from './file-orders';
 import type { FileRow } from './row-results';
 
 // What the firm is asked to do with the rows of a file. Each request names the file and when it was read, and the firm keeps
@@ -40,7 +40,7 @@ const columns = instrCells.flatMap((name, index) => (name ? [{ name, index }] : 
 
 /** An instruction for each row, and for a group one an account: the firm files an instruction under one. */
 export function instrRequests(
-  file: Pick<FileRecord, 'name' | 'start_format'>,
+  file: Pick<FileRecord, 'name' | 'start_format' | 'began'>,
   { instr, ft, combine }: InstrData,
   mode: FileMode,
   nextKey: () => number,
@@ -90,13 +90,14 @@ function rowOf(cells: readonly unknown[], dataLine: number | undefined, group?: 
 }
 
 function instrParams(
-  { name, start_format: startTime }: Pick<FileRecord, 'name' | 'start_format'>,
+  file: Pick<FileRecord, 'name' | 'start_format' | 'began'>,
   cells: readonly (readonly unknown[])[],
   mode: FileMode,
   fileOrderKey: number,
   group?: Group,
 ): TradeRow {
   const [first = []] = cells;
+  const startTime = readingOf(file);
   const told = columns.filter(({ index }) =>
     cells.some((row) => ![undefined, null, ''].includes(row[index] as string)),
   );
@@ -114,7 +115,7 @@ function instrParams(
     }),
     local_group_no: local.local_group_no,
     ori_paramvalue: OriParamValue.setVal('{}', FileTrade, {
-      ...{ instr_filename: { name, startTime, fileOrderKey }, ...local, fileMode: fileModeOriValue[mode] },
+      ...{ instr_filename: { name: file.name, startTime, fileOrderKey }, ...local, fileMode: fileModeOriValue[mode] },
     }),
     instrstk: toDataset(
       told.map((column) => column.name),
@@ -196,14 +197,14 @@ export interface SentRecords {
   getFastFileOrder(local_report_no: string): Iterable<TradeRow>;
 }
 
-type Reading = Pick<FileRecord, 'name' | 'type' | 'start_format'>;
+type Reading = Pick<FileRecord, 'name' | 'type' | 'start_format' | 'began'>;
 
 export function shownOf(records: SentRecords, file: Reading, row: FileRow): TradeRow | undefined {
   if (file.type === FoType.instr) {
     return [...records.getFastFileOrder(row.no)].find((instr) => {
       const { name, startTime } = fileOf(instr);
       const isOfAccount = numberOf(instr[F.FN_PROJECTID]) === numberOf(row.projectid);
-      return isOfAccount && name === file.name && startTime === file.start_format;
+      return isOfAccount && name === file.name && startTime === readingOf(file);
     });
   }
   const isTaken = (instr: TradeRow) => {

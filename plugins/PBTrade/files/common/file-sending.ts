@@ -1,6 +1,6 @@
 import { answerTo, FoType, getDatasetValue, inTurn, outcomesIn, sleep, type TradeRow } from '@ob/trade';
 import type { TradeRequestService } from '../../data/common/request-service';
-import type { FileRecord, InstrData } from './file-orders';
+import { type FileRecord, type InstrData, readingOf } from './file-orders';
 import {
   type CancelRow,
   cancelParams,
@@ -57,10 +57,10 @@ export class FileSending extends RowSending {
       await inTurn(clock, rows, async (row) => tell([await this.cancel(file, row, ask)]));
     } else {
       const requests = instrRequests(file, file.data as InstrData, mode(), () => ++this.orders);
-      for (const { rows } of requests) this.placed.begin(file.start_format, rows);
+      for (const { rows } of requests) this.placed.begin(readingOf(file), rows);
       await inTurn(clock, requests, async ({ rows, params }) => {
         const results = await this.place(file, rows, params, ask);
-        this.placed.end(file.start_format, results);
+        this.placed.end(readingOf(file), results);
         tell(results);
       });
     }

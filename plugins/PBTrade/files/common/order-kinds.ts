@@ -114,6 +114,8 @@ export interface TakenFile {
   readonly order: number;
   /** Whose record has it. Another user, or another machine, may have used the folder before. */
   readonly owner: string;
+  /** Of what its writer has added later: the moment of the first part. */
+  readonly began?: string;
 }
 
 export function takenName({ name, moment, order, owner }: TakenFile): string {

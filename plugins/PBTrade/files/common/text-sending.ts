@@ -15,7 +15,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { isUnknown } from '../../data/common/requests';
-import type { FileRecord } from './file-orders';
+import { type FileRecord, readingOf } from './file-orders';
 import { cancelRowOf, shownOf } from './file-requests';
 import type { SendingHost } from './file-sending';
 import { parseOrderCsv } from './order-csv';
@@ -117,9 +117,8 @@ class SentText {
 /** Sends the texts of a file as they are: the firm reads them. Resolves when each row has its result. */
 export async function sendTexts(host: SendingHost, file: FileRecord, tell: Tell): Promise<void> {
   const mode = host.mode();
-  const { name, start_format: startTime } = file;
   const ori_paramvalue = OriParamValue.setVal('{}', OriParamValue.Module.FileTrade, {
-    instr_filename: { name, startTime },
+    instr_filename: { name: file.name, startTime: readingOf(file) },
     fileMode: fileModeOriValue[mode],
   });
   const version = mode === fileModeType.singleFileMode ? { version: SINGLE_FILE } : {};

@@ -1,3 +1,5 @@
+import { closeSync, openSync, writeSync } from 'node:fs';
+import { join } from 'node:path';
 import { FoProgressStatus, fileModeType, formatDate, ManualClock, PB_LBM } from '@ob/trade';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Fault } from '../../../../practice/common/faults';
@@ -93,6 +95,19 @@ test('cancels take back what files have brought, one instruction or a whole bask
   expect(results('cancel')).toEqual({ C1: '0,', C2: '0,', C3: '999,未找到本地编号为none的指令，未撤单' });
   expect(booked('B1', 'B2', 'B3').map(({ instrstkstatus }) => instrstkstatus)).toEqual(['3', '3', '3']);
   await until(() => expect(files().map(({ successNum }) => successNum)).toEqual([3, 2]));
+});
+
+test('the cancel of a group takes back all of it, also where its file was read before its last rows were written', async () => {
+  const { until } = await begin();
+  const file = openSync(join(folder.path, 'instr_9.csv'), 'a');
+  writeSync(file, fileOf(heading, buy('P1', '600000', 'P')));
+  await until(() => expect(results('instr')).toEqual({ P1: '0,' }));
+  writeSync(file, fileOf(buy('P2', '600002', 'P'), buy('P3', '600003', 'P')));
+  closeSync(file);
+  await until(() => expect(results('instr')).toEqual({ P1: '0,', P2: '0,', P3: '0,' }));
+  folder.drop('cancel_9.csv', fileOf(cancelHeading, 'P4,1,P,1001'));
+  await until(() => expect(results('cancel')).toEqual({ P4: '0,' }));
+  expect(booked('P1', 'P2', 'P3').map(({ instrstkstatus }) => instrstkstatus)).toEqual(['3', '3', '3']);
 });
 
 const { INSTR_ORDER_MULTI, INSTR_ORDER_MULTI_MIN, INSTR_ORDER_CANCEL_MULTI_MIN } = PB_LBM;

@@ -131,8 +131,9 @@ export class OrderIntake {
     return formatIntToTime(momentOf(this.host.now()));
   }
 
-  private blankOf({ name, moment, order }: TakenFile, { type }: OrderKind): FileRecord {
+  private blankOf({ name, moment, order, began }: TakenFile, { type }: OrderKind): FileRecord {
     return {
+      ...(began && { began }),
       ...{ kid: kidOf({ name, moment }), order, name, type },
       ...{ start: formatIntToTime(moment), start_format: moment, progressStatus: FoProgressStatus.notExec },
       ...{ sum: 0, effective: 0, invalid: 0, successNum: 0, failNum: 0, remark: '' },

@@ -196,7 +196,7 @@ export class OrderScan {
   private async finish(file: TakenFile, part: Part): Promise<void> {
     const content = await this.contentOf(file, part);
     if (!(content instanceof Error) && /\S/.test(`${content.subarray(part.heading.length)}`)) {
-      return this.readPart(file, this.host.nextTaken(file.name), part, content);
+      return this.readPart(file, { ...this.host.nextTaken(file.name), began: file.moment }, part, content);
     }
     const path = await this.putAway(file);
     this.host.inHand.delete(takenName(file));
