@@ -113,6 +113,8 @@ export async function startPrograms({ clock, firm, hold, tell }: World, folder: 
     ...{ [invoke.isMultiOpen]: { isMultiOpen: false }, [invoke.bwInfo]: undefined },
     ...{ [invoke.getWindowContentSized]: [1920, 1080], [invoke.getWindowIsMaximized]: true },
     ...{ [invoke.getPrimaryDisplay]: { workAreaSize: { width: 1920, height: 1080 } } },
+    // who is asked for a file chooses none
+    ...{ [invoke.dialog]: { canceled: true, filePaths: [] } },
   };
   for (const [name, answer] of Object.entries(answers)) main.handle(name, () => answer);
 
