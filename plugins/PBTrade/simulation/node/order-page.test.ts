@@ -1,7 +1,7 @@
 import { PB_LBM } from '@ob/trade';
 import { carelessHand } from './careless.testing';
 import { actions, actOn } from './day-lists.testing';
-import { textOf } from './eye.testing';
+import { readable } from './layout.testing';
 import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
@@ -66,8 +66,7 @@ simulatePages('order page', async (world) => {
     const agrees = (asked: string) => !/结果未知/.test(asked);
     tell(`wants once ${JSON.stringify(order)}`);
     for (let times = between(2, 5); times > 0; times--) {
-      const list = seen('.list-tab');
-      if (list && textOf(list).includes(` ${order.qty} `)) break;
+      if (readable(seen('.list-tab')).replaceAll(',', '').includes(` ${order.qty} `)) break;
       await calm.open('A股');
       await calm.type(order);
       const patience = pick([0, 1000, 150_000, 150_000]);
