@@ -90,8 +90,9 @@ export async function actOn(
       await hand.press('Escape');
       continue;
     }
+    // a colleague may have closed all of it: then only its trial can be pressed
     const canPress = [...asked.querySelectorAll('footer button')].some(
-      (one) => !one.matches(':disabled') && !/取消/.test(readable(one)),
+      (one) => !one.matches(':disabled') && !/取消|风控试算/.test(readable(one)),
     );
     if (!canPress && /试算中/.test(text)) continue;
     if (/无法对/.test(text)) notice = text;
