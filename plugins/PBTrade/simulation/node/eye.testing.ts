@@ -5,9 +5,9 @@ import { type HeardCall, listen } from '../../../../scripts/soak/heard.mjs';
 import { dialogs, isSeen, readable } from './layout.testing';
 import type { World } from './world.testing';
 
-/** So long after its press the firm takes up an order: it was asked before, and may have been busy. */
-const [SENDING, STALLED] = [15_000, 60_000];
-const MEMORY = 10 * STALLED;
+/** So long after its press the firm takes up an order: it was asked before, and may have been busy, and then busy again. */
+const [SENDING, STALLED] = [15_000, 120_000];
+const MEMORY = 5 * STALLED;
 
 export interface Reader {
   /** What messages have said, the latest last. */
