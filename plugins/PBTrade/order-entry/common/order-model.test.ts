@@ -488,6 +488,34 @@ describe('sending', () => {
     expect(send).toHaveBeenCalledTimes(2);
   });
 
+  test.each([
+    ['the same', {}, [2, 3]],
+    ['another one', { num: '500' }, [3, 4]],
+  ])(
+    'who says no to an order once more, and has it after that, is held up once before he orders it again: %s',
+    async (_, next, sent) => {
+      const model = open();
+      fill(model);
+      const outcome = { row: { projectid: 1 }, state: 'unknown', reason: '未收到应答' } as const;
+      let hear = (_: RowOutcome) => {};
+      const later = new Promise<RowOutcome>((resolve) => (hear = resolve));
+      send.mockResolvedValueOnce([{ ...outcome, later }]);
+      await model.form.submit();
+      clock.advance(5000);
+      send.mockResolvedValueOnce([{ ...outcome, state: 'kept' }]);
+      await model.form.submit();
+      hear({ ...outcome, state: 'done' });
+      await new Promise(setImmediate);
+      send.mockResolvedValue([{ ...outcome, state: 'done' }]);
+      model.form.set(next);
+      for (const times of sent) {
+        clock.advance(1000);
+        await model.form.submit();
+        expect(send).toHaveBeenCalledTimes(times);
+      }
+    },
+  );
+
   test('accounts that share a quantity share what is left of it when some of them were refused', async () => {
     const model = open();
     fill(model);

@@ -55,6 +55,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
   protected sent: { readonly values: object; readonly until: number } | undefined;
   /** Nobody knew of this one until just now. */
   private arrived: { readonly values: object; readonly press: string; readonly until: number } | undefined;
+  /** Its user has said no to this one. `isThere`: the same had no answer then, and has arrived since. */
+  private declined: { readonly wanted: object; isThere: boolean } | undefined;
   private quickKey: { readonly key: string; readonly until: number } | undefined;
   /** The quick key whose order is on its way, by itself and with the accounts that it is for. */
   private quickSent = { press: '', key: '' };
@@ -334,6 +336,13 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (this.sent && host.clock.passed() < this.sent.until && compareShallow(values, this.sent.values)) {
       return form.invalidate(this.told || SAME);
     }
+    const wanted = press ? { ...this.unpriced, press } : this.refused;
+    const { declined } = this;
+    this.declined = undefined;
+    if (declined?.isThere && compareShallow(wanted, declined.wanted)) {
+      // he has what he wanted, and would be asked no more: from the next press on he means another one
+      this.arrived = { values, press, until: host.clock.passed() + SAME_PRESS };
+    }
     const { arrived } = this;
     const isArrived = arrived && (press ? press === arrived.press : compareShallow(values, arrived.values));
     if (isArrived && host.clock.passed() < arrived.until) {
@@ -363,6 +372,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       const about = { businessType: business.type, tips: errMsg, algorithm, left, isToTarget };
       const outcomes = await host.send({ datas }, { ...about, reckon: (row) => this.reckoned(value, row) });
       isSent = outcomes.some(({ state }) => state !== 'kept');
+      if (!isSent) this.declined = { wanted, isThere: false };
       const fault = this.faultOf(outcomes);
       const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
       // what was refused once more is still left
@@ -382,7 +392,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
         this.tellFaults(outcomes);
         // who presses again right then has read that nobody knows, and would be asked no more
         const hear = ({ state, later }: RowOutcome) => {
-          if (state === 'done') this.arrived = { values, press, until: host.clock.passed() + SAME_PRESS };
+          if (state === 'done') {
+            this.arrived = { values, press, until: host.clock.passed() + SAME_PRESS };
+            if (this.declined && compareShallow(wanted, this.declined.wanted)) this.declined.isThere = true;
+          }
           void later?.then(hear);
         };
         for (const { later } of outcomes) void later?.then(hear);

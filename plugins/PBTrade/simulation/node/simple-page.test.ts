@@ -77,7 +77,7 @@ simulatePages('simple page', async (world) => {
     tell(`once more: ${said}; the firm has ${there(order)}`);
     if (said !== 'kept') return;
     // it was one Enter too many
-    await pass(between(0, 300));
+    await pass(between(0, 2000));
     await hand.press('Enter');
     await pass(1000);
     if (there(order) > 1) faults.push(`${order.qty} is there ${there(order)} times by an Enter too many`);
