@@ -1,5 +1,5 @@
 import { PB_LBM } from '@ob/trade';
-import { carelessHand } from './careless.testing';
+import { carelessHand, pressOn } from './careless.testing';
 import { isSeen, readable } from './layout.testing';
 import { type Answer, orderForm, seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -135,10 +135,7 @@ simulatePages('basket page', async (world) => {
     const wanted = wish();
     tell(`in a hurry for ${JSON.stringify(wanted)}`);
     await fill(wanted, hurried, quick);
-    for (let left = 4; left > 0; left--) {
-      await quick.press('Enter');
-      await pass(between(50, 1500));
-    }
+    await pressOn(world, quick);
   };
 
   for (let step = between(5, 12); step > 0; step--) {

@@ -26,6 +26,14 @@ export function clickable(): Element[] {
     .filter((one) => isUsable(one) && !leaving.test(nameOf(one)));
 }
 
+/** He presses on, whatever he is asked. */
+export async function pressOn({ pass, between }: World, hand: Hand, times = 4): Promise<void> {
+  for (let left = times; left > 0; left--) {
+    await hand.press('Enter');
+    await pass(between(50, 1500));
+  }
+}
+
 /** `slips`: how often of a hundred times. */
 export function carelessHand({ tell, pass, pick, between, chance }: World, hand: Hand, slips = 12): Hand {
   async function press(key: string): Promise<void> {

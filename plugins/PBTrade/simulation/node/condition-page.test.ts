@@ -1,5 +1,5 @@
 import { CoProgressStatus, PB_LBM, storeEvent } from '@ob/trade';
-import { carelessHand } from './careless.testing';
+import { carelessHand, pressOn } from './careless.testing';
 import { buttonIn, canAgree, choose, labelled, readQuestion, saidAbove, tickRows, titleOf } from './dialogs.testing';
 import { fill } from './fields.testing';
 import { isSeen, question, readable } from './layout.testing';
@@ -248,10 +248,7 @@ simulatePages('condition page', async (world) => {
     if (form && titleOf(form) === '新建条件单') await write(quick, form, wish());
     else if (form && titleOf(form) === '修改条件单')
       await fill(quick, labelled(form, '数量'), `${100 * (++count + 3)}`);
-    for (let left = 4; left > 0; left--) {
-      await quick.press('Enter');
-      await pass(between(50, 1500));
-    }
+    await pressOn(world, quick);
   };
 
   for (let step = between(5, 15); step > 0; step--) {

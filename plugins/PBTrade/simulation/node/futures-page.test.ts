@@ -1,5 +1,5 @@
 import { bsFlagConst, isFtMarket, PB_LBM } from '@ob/trade';
-import { carelessHand } from './careless.testing';
+import { carelessHand, pressOn } from './careless.testing';
 import { actions, actOn, type ListAction } from './day-lists.testing';
 import { readable } from './layout.testing';
 import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
@@ -96,10 +96,7 @@ simulatePages('futures page', async (world) => {
     const order = wish();
     tell(`in a hurry for ${JSON.stringify(order)}`);
     await hurried.type(order);
-    for (let left = 4; left > 0; left--) {
-      await quick.press('Enter');
-      await pass(between(50, 1500));
-    }
+    await pressOn(world, quick);
   };
   const held = () =>
     ACCOUNTS.flatMap((id) => [...exchange.accounts.get(id)!.holdings.values()]).filter(

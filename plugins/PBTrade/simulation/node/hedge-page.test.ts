@@ -1,6 +1,6 @@
 import { PB_LBM } from '@ob/trade';
 import { hedgeBooks } from '../../hedges/node/hedge-window.testing';
-import { carelessHand } from './careless.testing';
+import { carelessHand, pressOn } from './careless.testing';
 import type { Hand } from './hand.testing';
 import { faultsOfHedge } from './hedge-faults.testing';
 import { isSeen, question, readable } from './layout.testing';
@@ -92,10 +92,7 @@ simulatePages('hedge page', async (world) => {
   const orderInHurry = async () => {
     const name = newName();
     await fillIn(name, quick);
-    for (let left = 4; left > 0; left--) {
-      await quick.press('Enter');
-      await pass(between(50, 1500));
-    }
+    await pressOn(world, quick);
   };
   /** He agrees to what he is asked, and knows it then. */
   const agree = async () => {

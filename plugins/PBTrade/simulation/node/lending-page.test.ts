@@ -1,6 +1,6 @@
 import { PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
-import { carelessHand } from './careless.testing';
+import { carelessHand, pressOn } from './careless.testing';
 import { fill, named } from './fields.testing';
 import type { Hand } from './hand.testing';
 import { isSeen, question, readable } from './layout.testing';
@@ -154,10 +154,7 @@ simulatePages('lending page', async (world) => {
         ({ message }) => tell(`gave up: ${message}`) ?? false,
       );
       if (isTyped && isCareful) one.said = await send(one);
-      for (let left = isCareful ? 0 : 5; left > 0; left--) {
-        await quick.press('Enter');
-        await pass(between(50, 1500));
-      }
+      if (!isCareful) await pressOn(world, quick, 5);
     } else await window.reload(world.isSudden());
     faults.push(...window.faults());
     await pass(pick([100, 3000, 15_000]));

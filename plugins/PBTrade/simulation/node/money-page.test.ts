@@ -1,7 +1,7 @@
 import { PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { BANK_PASSWORD } from '../../../../practice/common/exchange/money-desk';
-import { carelessHand } from './careless.testing';
+import { carelessHand, pressOn } from './careless.testing';
 import { textOf } from './eye.testing';
 import { fieldIn, fill, named } from './fields.testing';
 import type { Hand } from './hand.testing';
@@ -132,10 +132,7 @@ simulatePages('money page', async (world) => {
       one.meant = Number.POSITIVE_INFINITY;
       await type(quick, one)
         .then(async () => {
-          for (let left = 3; left > 0; left--) {
-            await quick.press('Enter');
-            await pass(between(50, 1500));
-          }
+          await pressOn(world, quick, 3);
         })
         .catch(({ message }) => tell(`gave up: ${message}`));
     } else await window.reload(world.isSudden());

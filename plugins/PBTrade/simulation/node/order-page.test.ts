@@ -1,5 +1,5 @@
 import { PB_LBM } from '@ob/trade';
-import { carelessHand } from './careless.testing';
+import { carelessHand, pressOn } from './careless.testing';
 import { actions, actOn } from './day-lists.testing';
 import { readable } from './layout.testing';
 import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
@@ -103,10 +103,7 @@ simulatePages('order page', async (world) => {
     tell(`in a hurry for ${JSON.stringify(order)}`);
     // what he wants to click may have gone
     await hurried.type(order).catch(({ message }) => tell(`gave up: ${message}`));
-    for (let left = 4; left > 0; left--) {
-      await quick.press('Enter');
-      await pass(between(50, 1500));
-    }
+    await pressOn(world, quick);
   };
   const leave = () => window.reload(world.isSudden());
 

@@ -1,6 +1,6 @@
 import { bsFlagConst, PB_LBM, type TradeRow, textOf as textIn } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
-import { carelessHand } from './careless.testing';
+import { carelessHand, pressOn } from './careless.testing';
 import { textOf } from './eye.testing';
 import { fill, named } from './fields.testing';
 import type { Hand } from './hand.testing';
@@ -153,10 +153,7 @@ simulatePages('repayments page', async (world) => {
         ({ message }) => void tell(`gave up: ${message}`),
       );
       if (isTyped && isCareful) one.said = await send(one);
-      for (let left = isCareful ? 0 : 5; left > 0; left--) {
-        await quick.press('Enter');
-        await pass(between(50, 1500));
-      }
+      if (!isCareful) await pressOn(world, quick, 5);
     } else await window.reload(world.isSudden());
     faults.push(...window.faults());
     await pass(pick([100, 3000, 15_000]));

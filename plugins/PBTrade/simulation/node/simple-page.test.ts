@@ -1,6 +1,6 @@
 import { PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
-import { carelessHand } from './careless.testing';
+import { carelessHand, pressOn } from './careless.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -26,7 +26,8 @@ simulatePages('simple page', async (world) => {
   const sit = async () => {
     if (!seen('.simple-top')) await window.openMenu('简易交易');
     // what it can't do without may have got lost on the way
-    for (let left = 300; left && (await pass(500), seen('.simple-trade[aria-busy=true]')); left--);
+    await pass(500);
+    for (let left = 300; left && seen('.simple-trade[aria-busy=true]'); left--) await pass(500);
     const name = fundAccountOf({ projectid: ACCOUNT });
     const choice = () => seen('.simple-top .account input') as HTMLInputElement | undefined;
     if (!choice()?.value.includes(name)) {
@@ -86,10 +87,7 @@ simulatePages('simple page', async (world) => {
     const order: Typed = { accounts: [], code: pick(CODES), qty: 100 * ++count };
     tell(`in a hurry for ${JSON.stringify(order)}`);
     await hurried.type(order);
-    for (let left = 4; left > 0; left--) {
-      await quick.press('Enter');
-      await pass(between(50, 1500));
-    }
+    await pressOn(world, quick);
   };
   /** He wants no question from now on. */
   const silence = async () => {
