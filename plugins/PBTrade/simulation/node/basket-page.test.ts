@@ -1,5 +1,6 @@
 import { PB_LBM } from '@ob/trade';
 import { carelessHand, pressOn } from './careless.testing';
+import { fill } from './fields.testing';
 import { isSeen, readable } from './layout.testing';
 import { type Answer, orderForm, seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -51,7 +52,7 @@ simulatePages('basket page', async (world) => {
     return { side, accounts: [...new Set([pick(all), pick(all)])], name: pick(names), num: ++count };
   };
 
-  const fill = async ({ accounts, side, name, num }: Wish, form: typeof calm, hand: typeof quick) => {
+  const fillIn = async ({ accounts, side, name, num }: Wish, form: typeof calm, hand: typeof quick) => {
     await form.tick(accounts);
     const label = (field: string, text: string) =>
       [...(form.form()?.querySelectorAll(`[data-field=${field}] label`) ?? [])].find((one) => readable(one) === text);
@@ -77,9 +78,7 @@ simulatePages('basket page', async (world) => {
     const rows = () => [...(seen('.list-tab')?.querySelectorAll('.GridRow.checked') ?? [])].filter(quantityIn);
     const [left, typed, ...others] = rows().map((row) => /\d{6}/.exec(readable(row))![0]);
     if (!others.length) return undefined;
-    await hand.click(quantityIn(rows()[1]));
-    await hand.press('a', { ctrlKey: true });
-    await hand.type(String(qty));
+    await fill(hand, quantityIn(rows()[1]), String(qty));
     await hand.press('Enter');
     await pass(300);
     await hand.click(rows()[0]?.querySelector('.check_box'));
@@ -91,7 +90,7 @@ simulatePages('basket page', async (world) => {
     const wanted = wish();
     const { accounts, name, side } = wanted;
     tell(`wants ${JSON.stringify(wanted)}`);
-    await fill(wanted, calm, window.hand);
+    await fillIn(wanted, calm, window.hand);
     const changed = chance(40) ? await changeRows(100 * between(50, 90)) : undefined;
     await window.hand.click(calm.field('num'));
     const known = exchange.instrs.size;
@@ -134,7 +133,7 @@ simulatePages('basket page', async (world) => {
   const orderInHurry = async () => {
     const wanted = wish();
     tell(`in a hurry for ${JSON.stringify(wanted)}`);
-    await fill(wanted, hurried, quick);
+    await fillIn(wanted, hurried, quick);
     await pressOn(world, quick);
   };
 

@@ -1,6 +1,7 @@
 import { marketType, PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { textOf } from './eye.testing';
+import { fill } from './fields.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -54,10 +55,8 @@ simulatePages('declared page', async (world) => {
 
   const form = () => seen('.order-form');
   const field = (name: string) => form()?.querySelector<HTMLInputElement>(`[data-field=${name}] input`);
-  const fill = async (name: string, text: string) => {
-    await hand.click(field(name));
-    await hand.press('a', { ctrlKey: true });
-    await hand.type(text);
+  const fillIn = async (name: string, text: string) => {
+    await fill(hand, field(name), text);
     await pass(400);
     if (field(name)?.role === 'combobox') await hand.press('Enter');
   };
@@ -111,10 +110,10 @@ simulatePages('declared page', async (world) => {
     // a machine that has just woken takes no clicks
     if (!side || !field(Object.keys(page.more).at(-1) ?? 'num')) return tell(`can't open ${page.menu}`);
     await hand.click(side);
-    await fill('stock', pick(page.codes));
-    await fill('projectid', fundAccountOf({ projectid: page.account }));
-    await fill('num', String(num));
-    for (const [name, text] of Object.entries(page.more)) await fill(name, text);
+    await fillIn('stock', pick(page.codes));
+    await fillIn('projectid', fundAccountOf({ projectid: page.account }));
+    await fillIn('num', String(num));
+    for (const [name, text] of Object.entries(page.more)) await fillIn(name, text);
     tell(`${page.menu} ${num}`);
     const stalling = chance(35) ? firm.practice.faults.add({ kind: 'stall' }) : undefined;
     let said = await send(page, num, () => true);

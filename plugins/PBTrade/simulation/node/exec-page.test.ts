@@ -1,6 +1,8 @@
 import { PB_LBM } from '@ob/trade';
 import { carelessHand, clickable } from './careless.testing';
 import { actions, actOn, leaveOut, openTab } from './day-lists.testing';
+import { labelled } from './dialogs.testing';
+import { fill } from './fields.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -87,18 +89,10 @@ simulatePages('exec page', async (world) => {
     const form = () => seen('.exec-form');
     if (!isShown() || !form()?.querySelector('input:enabled')) return tell(`${instrsno} isn't there`);
     const button = () => form()?.querySelector('footer button');
-    const fill = async (name: string, text: string) => {
-      const input = [...(form()?.querySelectorAll('input') ?? [])].find(
-        (one) => one.getAttribute('aria-label') === name,
-      );
-      await hand.click(input);
-      await hand.press('a', { ctrlKey: true });
-      await hand.type(text);
-    };
     const qty = Math.max(100, Math.min(instrqty - orderqty, 100 * between(1, instrqty / 100)));
     const price = Number((instrprice - pick([0, 0, 0.01, 0.02])).toFixed(2));
-    await fill('执行价格', String(price));
-    await fill('执行数量', String(qty));
+    await fill(hand, labelled(form(), '执行价格'), String(price));
+    await fill(hand, labelled(form(), '执行数量'), String(qty));
     await pass(600);
     if (!isShown()) return tell(`${instrsno} has gone`);
     const [before, heard] = [ordersOf([instrsno]).length, told.length];

@@ -1,6 +1,7 @@
 import { PB_LBM, READING, type TradeRow, textOf } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { carelessHand } from './careless.testing';
+import { fill } from './fields.testing';
 import { isSeen, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -27,11 +28,6 @@ simulatePages('fast page', async (world) => {
   const side = () => seen('.fast-side.active');
   const field = (name: string) => side()?.querySelector<HTMLInputElement>(`input[aria-label=${name}]`);
   const said = () => readable(side()?.querySelector('.tm-form-message'));
-  const fill = async (name: string, text: string) => {
-    await hand.click(field(name));
-    await hand.press('a', { ctrlKey: true });
-    await hand.type(text);
-  };
   const price = () => String(Math.round(close * pick([92, 95, 100, 101])) / 100);
   const taken = () =>
     [...exchange.orders.values()]
@@ -77,7 +73,7 @@ simulatePages('fast page', async (world) => {
     const pressedAt = clock.passed();
     await pass(pick([0, 20, 300, 1500]));
     if (!isInForm || isAll || clock.passed() - pressedAt > 2000) return;
-    if (chance(30)) await fill('委托价格', price());
+    if (chance(30)) await fill(hand, field('委托价格'), price());
     await enter();
     if (!chance(30)) return;
     const enteredAt = clock.passed();
@@ -93,8 +89,8 @@ simulatePages('fast page', async (world) => {
     if (left > 0) {
       isInForm = true;
       await hand.press('F1');
-      await fill('委托数量', String(left));
-      await fill('委托价格', price());
+      await fill(hand, field('委托数量'), String(left));
+      await fill(hand, field('委托价格'), price());
       tell(`orders ${left} at ${field('委托价格')?.value}`);
       await enter();
     } else if (chance(70)) await takeBack();

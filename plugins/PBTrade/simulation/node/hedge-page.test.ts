@@ -1,6 +1,7 @@
 import { PB_LBM } from '@ob/trade';
 import { hedgeBooks } from '../../hedges/node/hedge-window.testing';
 import { carelessHand, pressOn } from './careless.testing';
+import { fill } from './fields.testing';
 import type { Hand } from './hand.testing';
 import { faultsOfHedge } from './hedge-faults.testing';
 import { isSeen, question, readable } from './layout.testing';
@@ -44,14 +45,11 @@ simulatePages('hedge page', async (world) => {
   const fillIn = async (name: string, hand: Hand) => {
     const form = () => seen('.hedge-panel .order-form');
     const field = (name: string) => form()?.querySelector<HTMLInputElement>(`[data-field=${name}] input`);
-    const fill = async (name: string, text: string) => {
-      if (field(name)?.disabled) return;
-      await hand.click(field(name));
-      await hand.press('a', { ctrlKey: true });
-      await hand.type(text);
+    const write = async (name: string, text: string) => {
+      if (!field(name)?.disabled) await fill(hand, field(name), text);
     };
     const choose = async (name: string, text: string) => {
-      await fill(name, text);
+      await write(name, text);
       await pass(300);
       await hand.press('Enter');
     };
@@ -64,15 +62,15 @@ simulatePages('hedge page', async (world) => {
     const labels = [...(form()?.querySelectorAll('[data-field=priority] label') ?? [])];
     await hand.click(labels.find((one) => readable(one) === priority));
     const [stocks, lots] = [between(1, 9), between(1, 4)];
-    await fill('stkNum', String(stocks));
-    await fill('num', String(lots));
-    await fill('stkQty', String(pick([25, 50, 100])));
-    await fill('ftQty', String(between(1, lots)));
+    await write('stkNum', String(stocks));
+    await write('num', String(lots));
+    await write('stkQty', String(pick([25, 50, 100])));
+    await write('ftQty', String(between(1, lots)));
     // its shares and prices come
     await pass(between(500, 3000));
-    if (chance(60)) await fill('price', String(pick([3700, 3900, 4400])));
+    if (chance(60)) await write('price', String(pick([3700, 3900, 4400])));
     // from here Enter sends it
-    await fill('schemename', name);
+    await write('schemename', name);
     tell(`${name}: ${stocks} baskets, ${lots} lots, ${priority}`);
     return { accounts: [], code: name, qty: lots };
   };

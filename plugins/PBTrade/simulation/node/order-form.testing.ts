@@ -1,6 +1,7 @@
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { verdictIn } from '../../../../scripts/soak/hand.mjs';
 import { textOf } from './eye.testing';
+import { fill } from './fields.testing';
 import type { Hand } from './hand.testing';
 import { isSeen, question, readable } from './layout.testing';
 import type { World } from './world.testing';
@@ -45,12 +46,7 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
   const isBusy = () => /处理中/.test(readable(form())) || Boolean(form()?.querySelector('[aria-busy=true]'));
   const rows = () => [...(seen('.accounts-panel')?.querySelectorAll<HTMLElement>('.GridRow') ?? [])].filter(isSeen);
 
-  async function fill(name: string, text: string): Promise<void> {
-    const input = field(name);
-    await hand.click(input);
-    await hand.press('a', { ctrlKey: true });
-    await hand.type(text);
-  }
+  const fillIn = (name: string, text: string) => fill(hand, field(name), text);
 
   const isFor = (row: HTMLElement, id: number) =>
     readable(row).includes(fundAccountOf(firm.practice.exchange.accounts.get(id)!.project));
@@ -70,7 +66,7 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
   }
 
   return {
-    ...{ form, field, isBusy, fill, tick },
+    ...{ form, field, isBusy, fill: fillIn, tick },
     /** What stands there of an order: keys may have got lost, or an account. */
     typed: (order: Typed): Typed | undefined =>
       form() && hasAll(textOf(form()!), order)
@@ -93,11 +89,11 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
       // others have two halves to choose
       for (const half of whole.length ? whole : sides.filter((one) => side?.includes(one.textContent!)))
         await hand.click(half);
-      await fill('stock', code);
+      await fillIn('stock', code);
       await pass(between(300, 900));
       await hand.press('Enter');
-      if (price) await fill('price', String(price));
-      await fill('num', String(qty));
+      if (price) await fillIn('price', String(price));
+      await fillIn('num', String(qty));
     },
     /**
      * From the form's last key on: he reads each question, agrees to what he has `meant`, and waits to be told. `press` is told at the
