@@ -2,7 +2,7 @@ import { bsFlagConst, isFtMarket, PB_LBM } from '@ob/trade';
 import { carelessHand, pressOn } from './careless.testing';
 import { actions, actOn, type ListAction } from './day-lists.testing';
 import { readable } from './layout.testing';
-import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
+import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
 // Futures on their page: lots are opened by the form, and closed or added to from the list of what is held, also while a colleague closes
@@ -50,13 +50,9 @@ simulatePages('futures page', async (world) => {
         ).length,
     );
 
-  const judge = (name: string, { said, text }: { said: string; text: string }, there: readonly number[]) => {
-    tell(`${said} "${text}"; the firm has ${there} of ${name}`);
-    if (there.some((times) => times > 1)) faults.push(`${name} is there ${there} times`);
-    if (said === 'silent') faults.push(`nobody says what became of ${name}`);
-    if (said === 'done' && there.includes(0)) faults.push(`${name} was told as done, and the firm has ${there}`);
-    if (/refused|unsent|kept/.test(said) && there.length && !there.includes(0))
-      faults.push(`${name} was told as ${said}, and is there: ${text}`);
+  const judge = (name: string, answer: { said: string; text: string }, there: readonly number[]) => {
+    tell(`${answer.said} "${answer.text}"; the firm has ${there} of ${name}`);
+    faults.push(...faultsOfAnswer(name, answer, there));
   };
   const orderWithCare = async () => {
     const wanted = wish();

@@ -5,7 +5,7 @@ import { fill } from './fields.testing';
 import type { Hand } from './hand.testing';
 import { faultsOfHedge } from './hedge-faults.testing';
 import { isSeen, question, readable } from './layout.testing';
-import { orderForm, seen, tidyUp } from './order-form.testing';
+import { faultsOfAnswer, orderForm, seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
 // Hedges on their real page: opened, taken back, started and ended by force, and left alone by a window that begins anew. What is said
@@ -82,10 +82,7 @@ simulatePages('hedge page', async (world) => {
     await pass(3000);
     const times = timesOf(name);
     tell(`${said} "${text}"; the firm has ${times}`);
-    if (said === 'silent') faults.push(`nobody says what became of ${name}`);
-    if (said === 'done' && !times) faults.push(`${name} was told as done, and isn't there`);
-    if (/refused|unsent|kept/.test(said) && times) faults.push(`${name} was told as ${said}, and is there: ${text}`);
-    if (times > 1) faults.push(`${name} is there ${times} times`);
+    faults.push(...faultsOfAnswer(name, { said, text }, [times]));
   };
   const orderInHurry = async () => {
     const name = newName();

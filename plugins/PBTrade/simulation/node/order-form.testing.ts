@@ -161,6 +161,22 @@ function isOf(asked: HTMLElement, order: Typed): boolean {
 const hasAll = (text: string, { code, qty, side = '' }: Typed) =>
   text.includes(code) && text.includes(side) && new RegExp(`\\b${qty}\\b`).test(text);
 
+/** What is wrong with what he was told of an order. `there`: how often the firm has it, for each account. */
+export function faultsOfAnswer(
+  name: string,
+  { said, text }: { readonly said: string; readonly text: string },
+  there: readonly number[],
+): string[] {
+  const faults = {
+    [`${name} is there ${there} times`]: there.some((times) => times > 1),
+    [`nobody says what became of ${name}: ${text}`]: said === 'silent',
+    [`${name} was told as done, and the firm has ${there}`]: said === 'done' && there.includes(0),
+    [`${name} was told as ${said}, and is there: ${text}`]:
+      /refused|unsent|kept/.test(said) && there.length > 0 && !there.includes(0),
+  };
+  return Object.keys(faults).filter((fault) => faults[fault]);
+}
+
 /** Closes what is asked, as its user would. Gives what stays. */
 export async function tidyUp({ pass }: World, hand: Hand): Promise<string> {
   for (let times = 0; times < 12 && question(); times++) {

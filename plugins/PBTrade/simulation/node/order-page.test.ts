@@ -2,7 +2,7 @@ import { PB_LBM } from '@ob/trade';
 import { carelessHand, pressOn } from './careless.testing';
 import { actions, actOn } from './day-lists.testing';
 import { readable } from './layout.testing';
-import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
+import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
 // Somebody trades on the order page by its keys, some orders with care and some faster than anybody can, while answers get lost. He
@@ -53,12 +53,7 @@ simulatePages('order page', async (world) => {
     const { said, text } = await calm.send(order, (asked) => tell(`agrees to ${asked.slice(0, 300)}`));
     const there = found(order);
     tell(`${said} "${text}"; the firm has ${there}`);
-    const name = `${order.qty} of ${order.code}`;
-    if (there.some((times) => times > 1)) faults.push(`${name} is there ${there} times`);
-    if (said === 'silent') faults.push(`nobody says what became of ${name}`);
-    if (said === 'done' && there.includes(0)) faults.push(`${name} was told as done, and the firm has ${there}`);
-    if (/refused|unsent|kept/.test(said) && !there.includes(0))
-      faults.push(`${name} was told as ${said}, and is there: ${text}`);
+    faults.push(...faultsOfAnswer(`${order.qty} of ${order.code}`, { said, text }, there));
   };
   /** He wants it once, and orders again until he has it: when he is told that it didn't go out, or a new page tells him nothing. */
   const orderOnce = async () => {

@@ -2,7 +2,7 @@ import { PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { carelessHand, pressOn } from './careless.testing';
 import { isSeen, question, readable } from './layout.testing';
-import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
+import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
 // Plain orders for one account, by somebody who soon wants no question. He presses again what nobody has answered, and says no when he
@@ -48,11 +48,7 @@ simulatePages('simple page', async (world) => {
   const judge = (order: Typed, { said, text }: { said: string; text: string }) => {
     const times = there(order);
     tell(`${said} "${text}"; the firm has ${times}`);
-    const name = `${order.qty} of ${order.code}`;
-    if (times > 1) faults.push(`${name} is there ${times} times`);
-    if (said === 'silent') faults.push(`nobody says what became of ${name}`);
-    if (said === 'done' && !times) faults.push(`${name} was told as done, and isn't there`);
-    if (/refused|unsent|kept/.test(said) && times) faults.push(`${name} was told as ${said}, and is there: ${text}`);
+    faults.push(...faultsOfAnswer(`${order.qty} of ${order.code}`, { said, text }, [times]));
   };
 
   const orderWithCare = async () => {
