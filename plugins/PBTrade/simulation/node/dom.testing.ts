@@ -6,7 +6,7 @@ import { layOut } from './layout.testing';
 // The browser of a page that runs in this process: its document, its timers, which go by the clock that is given, and its luck.
 
 const [WIDTH, HEIGHT] = [1920, 1080];
-export const FRAME = 16;
+const FRAME = 16;
 
 /** What the page's modules know by these names until it is closed. One page at a time. */
 export function openDom(clock: Clock, random: () => number): Disposable {

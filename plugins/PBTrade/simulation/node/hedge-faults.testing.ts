@@ -4,7 +4,7 @@ import type { InstrRow, OrderRow } from '../../../../practice/common/exchange/ro
 export const [HEDGE_STARTED, HEDGE_ENDED] = [3, 5];
 const { valid } = instr_status_const;
 
-export interface HedgeStory {
+interface HedgeStory {
   readonly name: string;
   /** What the firm has of it. */
   readonly rows: readonly InstrRow[];

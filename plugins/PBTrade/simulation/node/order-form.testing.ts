@@ -23,7 +23,7 @@ export interface Answer {
   readonly text: string;
 }
 
-export interface SendWishes {
+interface SendWishes {
   /** The title of the question that sends. */
   readonly last?: string;
   /** So long he waits after that. */
