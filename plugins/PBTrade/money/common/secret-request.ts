@@ -157,13 +157,20 @@ export async function moveMoney(
   const attempt = ++transfers.count;
   doubts.add(attempt);
   host.kept.set(about, true);
+  let isLate = false;
   askWithSecret(host, request, (told) => {
     end();
     const kind = tell(told);
     if (kind === 'done') transfers.done.add(attempt);
-    if (kind === 'warn' && told.state !== 'refused') return;
+    if (kind === 'warn' && told.state !== 'refused') {
+      isLate = true;
+      return;
+    }
+    // who types the same again by then may not read that it is done: he is asked before it goes out
+    const staysOpen = isLate && kind === 'done';
     // a refused second try says nothing of the first, and a late answer nothing of the second
-    for (const one of [...doubts]) if (one === attempt || (kind === 'done' && one < attempt)) doubts.delete(one);
+    for (const one of [...doubts])
+      if (one === attempt ? !staysOpen : kind === 'done' && one < attempt) doubts.delete(one);
     host.kept.set(about, doubts.size > 0);
   });
 }

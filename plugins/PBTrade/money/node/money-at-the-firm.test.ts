@@ -364,6 +364,25 @@ test('money whose answer comes while its user reads that there is none doesn’t
   expect([mayRepeat.mock.calls.map(([, isDone]) => isDone), moves.length]).toEqual([[false, true, true], count + 3]);
 });
 
+test('who was told that money may have moved is asked before he moves the same, also once its late answer has come', async () => {
+  const { transfer, notices, choose, fill } = await openTransfer();
+  const { moves } = firm.practice.money;
+  const count = moves.length;
+  await choose(toSecurities, '衡江银行');
+  const send = () => {
+    fill('3200', BANK);
+    transfer.clickTransfer();
+  };
+  firm.practice.faults.add({ kind: 'late', funcid, ms: 500 });
+  send();
+  await vi.waitFor(() => expect(moves).toHaveLength(count + 1));
+  clock.advance(5000);
+  await vi.waitFor(() => expect(notices).toMatchObject([doubt, done]));
+  send();
+  await vi.waitFor(() => expect(transfer.isRunning).toBe(false));
+  expect([mayRepeat.mock.calls.map(([, isDone]) => isDone), moves.length]).toEqual([[true], count + 1]);
+});
+
 test('a late answer is no word about the transfer that was sent since', async () => {
   const { allocation, notices } = openAllocation(FundTransferType.out, 'atpsz');
   await allocation.selectedIndex(String(ON_CREDIT));
