@@ -59,8 +59,14 @@ export async function openWindow(world: World, account = '100001'): Promise<Trad
     ...{ hand, told: reader.told },
     faults: () => [...found.splice(0), ...reader.faults()],
     async openMenu(name) {
-      const tabs = [...document.querySelectorAll('.menu-tabs [role=tab]')];
-      await hand.click(tabs.find((tab) => tab.textContent?.startsWith(name)));
+      const tab = () =>
+        [...document.querySelectorAll('.menu-tabs [role=tab]')].find((one) => one.textContent?.startsWith(name));
+      await hand.click(tab());
+      await world.pass(200);
+      if (tab()?.ariaSelected === 'true') return;
+      // a machine that has just woken takes no clicks
+      await world.pass(1500);
+      await hand.click(tab());
       await world.pass(200);
     },
     async stale(accounts) {
