@@ -88,14 +88,20 @@ export class archiveRunner extends WorkStep {
     const left = this.rows.filter((row) => !this.isInHistory(row));
     // also where this terminal was started anew before it could close the day
     if (!left.length && (this.isUnclosed || !isStepDone(this.stepInfo))) return this.close();
+    // what is left to whoever is at it already hasn't been refused
+    const gone = new Set<TradeRow>();
     // who repeats the whole step means all of them
     const { failed } = await this.runRows(left.length ? left : this.rows, {
       titleOf: ({ tablename }) => textOf(tablename),
       taskNum: Math.min(MOST_TASKS, Math.max(1, Math.floor(Number(this.taskNum)) || 1)),
-      workOf: (row) => this.archive(row),
+      workOf: async (row) => {
+        const work = await this.archive(row);
+        gone.add(row);
+        return work;
+      },
       answered: (row, { errcode, data }, isDone) => {
         if (!isDone) return;
-        if (errcode && errcode !== TIMED_OUT && !this.host.isOver()) this.takeBack(row);
+        if (errcode && errcode !== TIMED_OUT && gone.has(row) && !this.host.isOver()) this.takeBack(row);
         const { tablename } = row;
         const [info] = data.flat();
         const said = [`[tablename: ${textOf(tablename)}]`, `[info: ${JSON.stringify(info)}]`, `[isDone: ${isDone}]`];

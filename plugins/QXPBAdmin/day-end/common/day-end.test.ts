@@ -326,6 +326,31 @@ test('at a firm that tells no day, a table that was archived before midnight sta
   expect(archived()).toEqual([1, 2, 2, 1, 2]);
 });
 
+test('a table that was still under way after a restart, and is done by midnight, isn’t archived again past it', async () => {
+  const table: TradeRow = { sno: 1, clsstatus: FINISH_FLAG.done, lastdate: '20260611', lastrowcnt: 7 };
+  const info = { stepno: 60, stepname: '归档', batchno: 1, statusActive: '01' };
+  let today = '20260612';
+  firm.answers = (funcid) => {
+    if (funcid === F.DAY_END_QUERY) return { data: [[{}], [info]] as unknown as LbmResult['data'] };
+    if (funcid === F.QUERY_ARCHIVE_DATA) return { data: [{ ...table }] };
+    return funcid === F.ACTION_ARCHIVE_DATA && today === '20260612' ? undefined : { data: [row(100)] };
+  };
+  const open = () => new archiveRunner({ ...firm.host, today: () => today }, info as unknown as StepInfo);
+  const lost = open();
+  await lost.refresh();
+  void lost.doStep();
+  await vi.waitFor(() => expect(firm.sent.at(-1)?.funcid).toBe(F.ACTION_ARCHIVE_DATA));
+  table['state'] = WORK_STATE.running;
+  const step = open();
+  await step.refresh();
+  expect(await step.doStep()).toBe(false);
+  Object.assign(table, { state: '', lastdate: today });
+  today = '20260613';
+  await step.refresh();
+  expect(await step.doStep()).toBe(true);
+  expect(firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA)).toHaveLength(1);
+});
+
 test.each([
   ['20260611', 'that has the marks of an earlier day'],
   ['20260612', 'that the day before has marked past midnight'],
