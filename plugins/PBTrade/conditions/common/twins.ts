@@ -72,6 +72,8 @@ export class TwinConditions {
 
   private look(): void {
     this.looking = undefined;
+    // a record may come before the answer that says whose it is
+    if (this.underWay) return this.plan();
     const found = this.find().filter(({ kid }) => !this.told.has(kid));
     for (const { kid } of found) this.told.add(kid);
     if (found.length) this.finding.fire(found);
