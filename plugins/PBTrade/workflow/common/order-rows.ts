@@ -100,6 +100,8 @@ export async function orderRows<Orders extends RowOrders>(
           confirmed: exceptCome(placed, exceptCome(cameSince, confirmed), PLACED_SINCE),
           ...(!isUntried && { tryRow }),
         });
+  // who says no doesn't know what has come while he read; an offer is always asked about, and reckoned anew
+  if (!outcomes && !isOptional) cameSince(rows);
   // of an offer the user leaves what he doesn't want
   return outcomes?.filter(({ row }) => !isOptional || numberOf(row['qty']) > 0) ?? [];
 }
