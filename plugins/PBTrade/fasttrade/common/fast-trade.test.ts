@@ -1,4 +1,4 @@
-import type { CachedQuote } from '@ob/trade';
+import type { CachedQuote, RowOutcome } from '@ob/trade';
 import {
   Asset,
   accountBusiFlag,
@@ -250,6 +250,32 @@ describe('a key and Enter', () => {
     trade.enter();
     await settle();
     expect([sent().length, trade.now.form.errorMsg]).toEqual([2, '']);
+  });
+
+  test('order again what was taken back, also where its trader had said no to the same before he heard of it', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    const outcome = { row: { projectid: 1 }, state: 'unknown', reason: '' } as const;
+    let hear = (_: RowOutcome) => {};
+    const later = new Promise<RowOutcome>((resolve) => (hear = resolve));
+    for (const answer of [{ ...outcome, later }, { ...outcome, state: 'kept' } as const]) {
+      send.mockResolvedValueOnce([answer]);
+      trade.prepare('Buy');
+      trade.enter();
+      await settle();
+      clock.advance(5000);
+    }
+    hear({ ...outcome, state: 'done' });
+    await settle();
+    trade.cancelling(['1']);
+    ends.set('1', 'cancelled');
+    clock.advance(1000);
+    trade.enter();
+    await settle();
+    clock.advance(1000);
+    await settle();
+    expect([sent().length, trade.now.form.errorMsg]).toEqual([3, '']);
   });
 
   test('order nothing while another order is on its way, and say so', async () => {

@@ -359,7 +359,7 @@ export class FastTrade implements Disposable {
     const place = () => {
       this.stopReturning();
       order.fillNum();
-      order.forget();
+      order.takenBack();
       this.submit(order);
     };
     const giveUp = () => {

@@ -406,6 +406,13 @@ export class OrderModel extends PricedOrder implements BookTarget {
     }
   }
 
+  /** What it has sent was taken back: the same again repeats nothing. */
+  takenBack(): void {
+    this.sent = undefined;
+    this.arrived = undefined;
+    this.declined = undefined;
+  }
+
   protected faultOf(outcomes: readonly RowOutcome[]): string {
     const of = (wanted: RowOutcome['state']) => outcomes.filter(({ state }) => state === wanted);
     const [refused, unknown] = [of('refused'), of('unknown')];
