@@ -5,14 +5,12 @@ import {
   ContractWay,
   contractType,
   Emitter,
-  inTheEnd,
   opTypeConst,
   PB_LBM,
   PriceMode,
   queryATPContracts,
   type RowOutcome,
   sleep,
-  storeEvent,
   type TradeRow,
   textOf,
   toDisposable,
@@ -36,8 +34,8 @@ import { OrderModel } from '../../order-entry/common/order-model';
 import { TransmissionQuery } from '../../rules/common/counter-queries';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { orderRows, type RowOrderHost, type RowOrders } from '../../workflow/common/order-rows';
-import { callOffLost, type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
-import { simulate, type World } from './world.testing';
+import { callOffLost, type Desk, hear, openDesk, rowOrdersOf, staleRecords, think, userStore } from './desk.testing';
+import { simulate } from './world.testing';
 
 // Accounts on credit, at three counters: their user borrows money and securities and pays both back, in all the ways there are. He
 // presses again when nothing seems to come of it, and leaves what he reads may have been done already.
@@ -81,7 +79,7 @@ simulate('credit', async (world) => {
   const faults: string[] = [];
   // of what he holds beside his credit some is collateral
   exchange.accounts.get(GENERAL)!.hold(exchange.security({ market: '1', stkcode: '600000' }), 50_000);
-  let page = await openPage(world, store);
+  let page = await openPage();
   const reader = { isAsked: false };
   let asked = 0;
 
@@ -176,7 +174,7 @@ simulate('credit', async (world) => {
     if (!cameSince || page !== own || transfer.refusal || cameSince(transfer.wanted).length) return;
     tell(`${payment.name} goes out`);
     const send = (request: InstrOrderRequest) => rules.crdt.instrOrderMulti(request);
-    hear(own, payment, await sendRows({ clock, send }, transfer.wanted, transferRequest));
+    hearAll(own, payment, await sendRows({ clock, send }, transfer.wanted, transferRequest));
   };
   const pay = async (payment: Payment) => {
     const own = page;
@@ -192,23 +190,14 @@ simulate('credit', async (world) => {
       ...{ payment, send: (request) => desk.rules.crdt.instrOrderMulti(request) },
     };
     tell(`presses for ${name}`);
-    hear(own, payment, await orderRows(host, orders));
+    hearAll(own, payment, await orderRows(host, orders));
   };
-  const hear = (own: typeof page, payment: Payment, outcomes: readonly RowOutcome[]) => {
-    const { name } = payment;
-    for (const outcome of outcomes) {
-      if (page !== own) continue;
-      const at = payment.outcomes.push(outcome) - 1;
-      tell(`${name}: ${outcome.state} ${outcome.reason}`);
-      void inTheEnd(outcome).then((last) => {
-        if (page !== own || last === outcome) return;
-        payment.outcomes[at] = last;
-        tell(`${name} in the end: ${last.state} ${last.reason}`);
-      });
-    }
+  const hearAll = (own: typeof page, { name, outcomes }: Payment, told: readonly RowOutcome[]) => {
+    const isThere = () => page === own;
+    for (const outcome of isThere() ? told : []) hear(outcomes, outcome, (text) => tell(`${name}: ${text}`), isThere);
   };
 
-  async function openPage(world: World, store: ReturnType<typeof userStore>) {
+  async function openPage() {
     const desk: Desk = await openDesk(world, store);
     const { cache, requests, line, rules } = desk;
     const ask = async (funcid: number, params: object = {}) =>
@@ -228,10 +217,7 @@ simulate('credit', async (world) => {
     const queries = new TransmissionQuery({ cache, commonRquest: (funcid) => requests.commonRquest(funcid) });
     const returns = new CounterReturns(queries, clock, cache);
     const host: RowOrderHost<PayOrders> = {
-      ...{ clock, unanswered: new Set(), isSigned: async () => true, follow() {} },
-      exchange: { clock, onInstrs: (listener) => cache.on(storeEvent.CalcInstrChange, listener) },
-      doubtAbout: (rows, isReckoned) => doubtOfOrders(cache.untold, rows, isReckoned),
-      hint: (text) => tell(`hint: ${text}`),
+      ...rowOrdersOf(world, desk),
       async ask({ rows, payment }, { doubt, confirmed }) {
         const { isReturn, qty, name } = payment;
         const confirmation = new Confirmation(rows, {
@@ -311,7 +297,7 @@ simulate('credit', async (world) => {
     });
     const watching = form.watch();
     return {
-      ...{ desk, host, returns, lists, form },
+      ...{ desk, host, lists, form },
       fund(projectid: number) {
         if (funds[0]?.asset.projectid === projectid) return;
         // one that was taken from him can't be chosen
@@ -378,7 +364,7 @@ simulate('credit', async (world) => {
     } else {
       page.close(world.isSudden());
       reader.isAsked = false;
-      page = await openPage(world, store);
+      page = await openPage();
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }

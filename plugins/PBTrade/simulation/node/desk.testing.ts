@@ -1,9 +1,11 @@
 import { formatDate, inTheEnd, isRecord, type RowOutcome, sleep, storeEvent, type TradeRow } from '@ob/trade';
 import { projectIds } from '../../../../practice/common/seed-projects';
+import { doubtOfOrders } from '../../confirm-popups/common/send-order';
 import { type DayStore, KeptOrders } from '../../data/common/kept-orders';
 import { requestIdOf, TraceStage } from '../../data/common/trace-marks';
 import { differences } from '../../data/node/books.testing';
 import { type KeptDoubts, keptDoubts } from '../../rules/common/kept-doubts';
+import type { RowOrderHost, RowOrders } from '../../workflow/common/order-rows';
 import type { World } from './world.testing';
 
 /** What the firm calls the day. */
@@ -49,14 +51,33 @@ export async function think({ clock, between }: World, reader: { isAsked: boolea
   reader.isAsked = false;
 }
 
-/** He reads what became of something, and what becomes of it in the end. */
-export function hear(outcomes: RowOutcome[], outcome: RowOutcome, say: (text: string) => void): void {
+/** He reads what became of something, and what becomes of it in the end, if he is still there. */
+export function hear(
+  outcomes: RowOutcome[],
+  outcome: RowOutcome,
+  say: (text: string) => void,
+  isThere = () => true,
+): void {
   const at = outcomes.push(outcome) - 1;
   say(`${outcome.state} ${outcome.reason}`);
   void inTheEnd(outcome).then((last) => {
+    if (!isThere()) return;
     outcomes[at] = last;
     if (last !== outcome) say(`in the end ${last.state} ${last.reason}`);
   });
+}
+
+/** What orders from a list's rows need of his page, beside its question. */
+export function rowOrdersOf(
+  { clock, tell }: World,
+  { cache }: Pick<Desk, 'cache'>,
+): Omit<RowOrderHost<RowOrders>, 'ask'> {
+  return {
+    ...{ clock, unanswered: new Set(), isSigned: async () => true, follow() {} },
+    exchange: { clock, onInstrs: (listener) => cache.on(storeEvent.CalcInstrChange, listener) },
+    doubtAbout: (rows, isReckoned) => doubtOfOrders(cache.untold, rows, isReckoned),
+    hint: (text) => tell(`hint: ${text}`),
+  };
 }
 
 /** What nobody has heard of he asks the firm about, and says so of what never arrived. */

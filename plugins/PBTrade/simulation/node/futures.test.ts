@@ -11,7 +11,6 @@ import {
   PriceMode,
   type RowOutcome,
   sleep,
-  storeEvent,
   type TradeRow,
   textOf,
   toDisposable,
@@ -32,7 +31,7 @@ import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { orderRows, type RowOrderHost, type RowOrders } from '../../workflow/common/order-rows';
-import { callOffLost, type Desk, hear, openDesk, staleRecords, think, userStore } from './desk.testing';
+import { callOffLost, type Desk, hear, openDesk, rowOrdersOf, staleRecords, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Futures: lots are opened and closed by the form, what is held is closed from its list, and moved to a later contract before the old one
@@ -66,7 +65,7 @@ type Page = Awaited<ReturnType<typeof openPage>>;
 
 async function openPage(world: World, store: ReturnType<typeof userStore>, sent: Sent[], isSilent: boolean) {
   const { clock, firm, tell, chance, between } = world;
-  const { securities, prices, exchange } = firm.practice;
+  const { securities, prices } = firm.practice;
   const desk: Desk = await openDesk(world, store);
   const { cache, rules } = desk;
   void desk.records?.accounts.setUp(accounts.map((id) => cache.asset(id)!));
@@ -148,10 +147,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, sent:
   const watching = form.watch();
 
   const host: RowOrderHost<RowOrders & DealOrders & { contract?: string }> = {
-    ...{ clock, unanswered: new Set(), isSigned: async () => true, follow() {} },
-    exchange: { clock, onInstrs: (listener) => cache.on(storeEvent.CalcInstrChange, listener) },
-    doubtAbout: (rows, isReckoned) => doubtOfOrders(cache.untold, rows, isReckoned),
-    hint: (text) => tell(`hint: ${text}`),
+    ...rowOrdersOf(world, desk),
     async ask({ rows, terms, reckon, caption }, { doubt, confirmed }) {
       const confirmation = new Confirmation(rows, { clock, cache: cache as never, terms, reckon, doubt });
       await think(world, reader);
@@ -180,7 +176,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, sent:
   const listed = contractsOf(firm);
 
   return {
-    ...{ desk, form, reader, exchange },
+    ...{ desk, form, reader },
     choose(ids: readonly number[]) {
       funds = ids.map((id) => ({ asset: cache.asset(id)! })).filter(({ asset }) => asset);
       fundsChange.fire();

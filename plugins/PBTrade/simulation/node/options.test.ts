@@ -3,14 +3,12 @@ import {
   bsFlagConst,
   Emitter,
   PBDicts as F,
-  inTheEnd,
   type LbmAnswer,
   PB_LBM,
   PriceMode,
   type RowOutcome,
   StockOptionHoldDirection,
   sleep,
-  storeEvent,
   sub,
   type TradeRow,
   textOf,
@@ -28,7 +26,7 @@ import { inPieces, SplitOrderRunner, StockOptionSplitOrderSettings } from '../..
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OptionRow } from '../../rules/common/stock-option';
 import { orderRows, type RowOrderHost, type RowOrders } from '../../workflow/common/order-rows';
-import { callOffLost, type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
+import { callOffLost, type Desk, hear, openDesk, rowOrdersOf, staleRecords, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Options, of two users who trade the same accounts: each opens as many as he wants, whole or in pieces, closes and exercises them,
@@ -103,17 +101,10 @@ simulate('options', async (world) => {
     traders.push({ account, store, settings, wishes: [], page: await openPage(world, account, store, settings) });
   }
 
-  const hear = (page: Page, wish: Wish, outcomes: readonly RowOutcome[]) => {
-    for (const outcome of outcomes) {
-      if (page.isOver) continue;
-      const at = wish.outcomes.push(outcome) - 1;
-      tell(`${wish.name}: ${outcome.row['qty']} ${outcome.state} ${outcome.reason}`);
-      void inTheEnd(outcome).then((last) => {
-        if (page.isOver || last === outcome) return;
-        wish.outcomes[at] = last;
-        tell(`${wish.name} in the end: ${outcome.row['qty']} ${last.state} ${last.reason}`);
-      });
-    }
+  const hearAll = (page: Page, { name, outcomes }: Wish, told: readonly RowOutcome[]) => {
+    const isThere = () => !page.isOver;
+    for (const outcome of isThere() ? told : [])
+      hear(outcomes, outcome, (text) => tell(`${name}: ${outcome.row['qty']} ${text}`), isThere);
   };
   /** What of his wish is for one of its accounts: shares are locked by another one than has them. */
   const isFor =
@@ -140,7 +131,7 @@ simulate('options', async (world) => {
     const outcomes = await send(page);
     if (page.isOver) return;
     wish.underWay--;
-    hear(page, wish, outcomes);
+    hearAll(page, wish, outcomes);
   };
 
   /** What each wish is ordered by, as often as it takes. */
@@ -370,10 +361,7 @@ async function openPage(
   };
 
   const rowHost: RowOrderHost<PositionOrders> = {
-    ...{ clock, unanswered: new Set(), isSigned: async () => true, follow() {} },
-    exchange: { clock, onInstrs: (listener) => cache.on(storeEvent.CalcInstrChange, listener) },
-    doubtAbout: (rows, isReckoned) => doubtOfOrders(cache.untold, rows, isReckoned),
-    hint: (text) => tell(`hint: ${text}`),
+    ...rowOrdersOf(world, desk),
     async ask({ rows, qty, name, remarkOf }, { doubt, confirmed }) {
       const confirmation = new Confirmation(rows, { ...{ clock, cache, doubt, remarkOf }, isUnpriced: false });
       await think(world, reader);
