@@ -625,10 +625,11 @@ export class HedgeService implements Disposable {
     if (!isWhole || (!isVain && (awaited.length || !isOwn))) return;
     processLog.warn('[HedgeOrderMonitor.handleAbnormalEnd]', uuid, told);
     const isDone = isOrdered(node);
-    const why = isDone ? '已全部下单' : '终端中断，已终止';
-    void this.teller.end(node, endOf(why, 'abnormal_end', told));
+    const cause = isVain ? '一腿已全部撤销或被拒绝' : '终端中断';
+    void this.teller.end(node, endOf(isDone ? '已全部下单' : `${cause}，已终止`, 'abnormal_end', told));
     const [name, open] = [hedgeNameOf(node), openText(match)];
-    if (!isDone) this.host.warn(`${name}在终端重新加载后不再执行，正在通知后台终止并撤单。未成交：${open}`);
+    const since = isVain ? `：${cause}，` : '在终端重新加载后';
+    if (!isDone) this.host.warn(`${name}${since}不再执行，正在通知后台终止并撤单。未成交：${open}`);
     // what was taken back or thrown back meanwhile comes by itself no more
     else if (open && !this.rowsOf(uuid).some((row) => isInMarket(row, false)))
       this.host.warn(`${name}已结束：${open}，请在今日指令中处理`);

@@ -705,3 +705,21 @@ test(
   },
   LIMIT,
 );
+
+test(
+  'who has sent a hedge that waits for its basis elsewhere reads that a leg was taken back, not that his page was loaded anew',
+  async () => {
+    const { id, sent, yes, waiting, close } = await placeForApproval({
+      change: { isBasis: true, basis: 90, symbol: '0' },
+    });
+    await yes(waiting());
+    await until(() => expect(statusOf(id)).toBe(2));
+    sent.warn.mockClear();
+    for (const code of ['600000', '600001']) cancel(id, code);
+    await until(() => expect(statusOf(id)).toBe(5));
+    await until(() => expect(told(sent.warn)).toMatch(/(一腿已全部撤销|已在其他终端).*未成交：现货600000/));
+    expect(told(sent.warn)).not.toContain('重新加载');
+    close();
+  },
+  LIMIT,
+);
