@@ -16,7 +16,7 @@ export interface HeardCall {
 }
 export function listen(
   tools: { handlers: object; businessProps: object },
-  practice: Pick<Practice, 'exchange'>,
+  practice: Pick<Practice, 'exchange' | 'conditions'>,
   uid: number,
   now?: () => number,
 ): () => HeardCall[];

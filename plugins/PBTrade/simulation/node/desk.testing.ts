@@ -112,6 +112,8 @@ export async function openDesk(
   let isClosed = false;
   return {
     ...{ ...window, kept, isClosed: () => isClosed },
+    /** What its user reads, as long as it is there. */
+    say: (text: string) => isClosed || world.tell(`${account} reads: ${text}`),
     /** `isSudden`: the page dies, and can keep nothing any more. */
     close(isSudden = false) {
       if (!isSudden) kept.keep(true);

@@ -101,9 +101,7 @@ simulate('public funds', async (world) => {
   }
   for (const wish of wishes) {
     const { length } = there(wish);
-    const { outcomes, opType, num } = wish;
-    if (length !== 1) faults.push(`${opType} ${num} is there ${length} times`);
-    if (outcomes.some(({ state }) => state === 'done') && !length) faults.push(`${num} was told as done`);
+    if (length !== 1) faults.push(`${wish.opType} ${wish.num} is there ${length} times`);
   }
   faults.push(...staleRecords(world, person.desk, 100001, [ACCOUNT]));
   person.close();

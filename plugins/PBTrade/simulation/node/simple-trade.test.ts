@@ -9,18 +9,16 @@ import { simulate, type World } from './world.testing';
 
 const USER = 100001;
 const ACCOUNT = 1001;
-const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI];
+const calls = [PB_LBM.INSTR_ORDER_MULTI];
 const CODE = '600010';
 
 type Page = Awaited<ReturnType<typeof openPage>>;
 
 async function openPage(world: World, store: ReturnType<typeof userStore>, heard: Map<number, RowOutcome[]>) {
-  const { clock, tell, firm } = world;
+  const { clock, firm } = world;
   const desk = await openDesk(world, store);
-  const { cache, rules } = desk;
-  let isOver = false;
+  const { cache, rules, say, isClosed } = desk;
   const reader = { isAsked: false, isCertain: false };
-  const say = (text: string) => isOver || tell(`reads: ${text}`);
   const { simpleDoOrder } = createConfig({ getVal: () => ({ noLongerRemind: true }), save() {} }).pageConf;
   const chosen = new Emitter<void>();
   const host = {
@@ -49,13 +47,13 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, heard
           async confirm({ rows, doubt, confirmed }) {
             await think(world, reader);
             say(`${doubt()} ${reader.isCertain}`);
-            return isOver || !reader.isCertain ? undefined : confirmed(rows, '');
+            return isClosed() || !reader.isCertain ? undefined : confirmed(rows, '');
           },
         },
         request,
         about,
       );
-      for (const outcome of isOver ? [] : outcomes) {
+      for (const outcome of isClosed() ? [] : outcomes) {
         const qty = Number(outcome.row['qty']);
         heard.set(qty, heard.get(qty) ?? []);
         hear(heard.get(qty)!, outcome, (text) => say(`${qty} ${text}`));
@@ -68,7 +66,6 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, heard
   return {
     ...{ desk, order, reader, say, choose: () => chosen.fire() },
     close(isSudden = false) {
-      isOver = true;
       watching.dispose();
       order.dispose();
       desk.close(isSudden);

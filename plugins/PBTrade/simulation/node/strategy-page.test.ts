@@ -29,10 +29,6 @@ simulatePages('strategy page', async (world) => {
   const working = () => [...instances.keys()].filter(trades);
 
   const openForm = async (by: typeof hand) => {
-    const places = [
-      ...document.querySelectorAll('.strategy-list [role=option], .strategy-list li, .strategy-list button'),
-    ];
-    tell(places.map(readable).join('|'));
     await by.click(buttonIn(document.body, /^新建实例/));
     await pass(500);
     return titleOf(question()) === FORM ? question()! : undefined;

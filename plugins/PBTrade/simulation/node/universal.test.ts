@@ -24,12 +24,10 @@ const config = createConfig({ getVal: () => undefined, save() {} });
 type Page = Awaited<ReturnType<typeof openPage>>;
 
 async function openPage(world: World, store: ReturnType<typeof userStore>) {
-  const { clock, tell } = world;
+  const { clock } = world;
   const desk = await openDesk(world, store);
-  const { cache, requests, rules } = desk;
-  let isOver = false;
+  const { cache, requests, rules, say } = desk;
   const reader = { isAsked: false, isCertain: false };
-  const say = (text: string) => isOver || tell(`reads: ${text}`);
   const ticked = new Set<number>();
   /** What he has read of each account, by the quantity that he wanted. */
   const outcomes = new Map<string, RowOutcome[]>();
@@ -57,7 +55,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
           doubtAbout: (some) => doubtOfOrders(cache.untold, some),
           async confirm({ rows: shown, doubt, confirmed }) {
             await think(world, reader);
-            if (isOver) return undefined;
+            if (desk.isClosed()) return undefined;
             // he sees in his list which are meant, and once nothing is under way any more, what isn't there
             const chosen = shown.filter((row) => reader.isCertain || !cache.untold.doubtfulIn([row]).length);
             say(`${shown.length} rows, ${chosen.length} of them meant ${doubt()}`);
@@ -78,11 +76,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
   const watching = form.watch();
   return {
     ...{ desk, cache, reader, say, form, ticked, outcomes },
-    get isOver() {
-      return isOver;
-    },
     close(isSudden = false) {
-      isOver = true;
       watching.dispose();
       desk.close(isSudden);
     },
