@@ -38,12 +38,10 @@ const REPO = { market: '1', stkcode: '204001', name: 'GC001', buyunit: 10, price
 type Page = Awaited<ReturnType<typeof openPage>>;
 
 async function openPage(world: World, store: ReturnType<typeof userStore>) {
-  const { clock, tell } = world;
+  const { clock } = world;
   const desk = await openDesk(world, store);
-  const { cache, requests, line } = desk;
-  let isOver = false;
+  const { cache, requests, line, say, isClosed } = desk;
   const reader = { isAsked: false };
-  const say = (text: string) => isOver || tell(`reads: ${text}`);
   const algorithm = new AlgoSelectionStore('systemSetting.test', {
     clock,
     catalog: () => ({ all: [], granted: [], nameOf: () => '', orders: [] }),
@@ -69,7 +67,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
     ...{ mayHandOn: async () => true, algorithmRefusal: async () => undefined },
     async sign() {
       await think(world, reader);
-      return { agree: !isOver, msg: '' };
+      return { agree: !isClosed(), msg: '' };
     },
   });
   const orders = new OrdersOfToday({
@@ -82,12 +80,12 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
     const open = orders.offer(list);
     if (!open.length) return;
     await think(world, reader, 90_000);
-    if (isOver) return;
+    if (isClosed()) return;
     await Promise.all(
       repoRowsOf(open, [REPO]).map(async (row) => {
         const order = repoOrderOf(row, algorithm, '');
         const answer = await answerTo((callback) => requests.reverseRepoOrder(order, callback));
-        if (isOver) return;
+        if (isClosed()) return;
         const number = Number(row['logsno']);
         const outcomes = heard.get(number) ?? [];
         heard.set(number, outcomes);
@@ -97,7 +95,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
     void reminders.look();
   };
   const reminders = new RepoReminders({
-    ...{ clock, orders, mayLend: () => !isOver, isSilent: () => isOver },
+    ...{ clock, orders, mayLend: () => !isClosed(), isSilent: isClosed },
     ...{ isBusy: () => reader.isAsked, ask: (list) => void confirm(list) },
     tellFailed: (count, reasons) => say(`${count} failed: ${reasons}`),
   });
@@ -107,21 +105,12 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
   });
   line.messages!.on(line.messages!.event.lineBack, look);
   void look();
-  return {
-    ...{ strategies, orders, heard, reader, confirm, say, desk },
-    get isOver() {
-      return isOver;
-    },
-    close(isSudden = false) {
-      isOver = true;
-      desk.close(isSudden);
-    },
-  };
+  return { ...{ strategies, orders, heard, reader, confirm, say, isClosed }, close: desk.close };
 }
 
 simulate('reverse repos', async (world) => {
   const { firm, chance, pick, between, tell, pass, clock } = world;
-  const { timerStrategies, exchange } = firm.practice;
+  const { timerStrategies } = firm.practice;
   const owner = { uid: 100001, name: '' };
   const store = userStore(world);
   const faults: string[] = [];
@@ -132,13 +121,20 @@ simulate('reverse repos', async (world) => {
   /** By the firm's clock. */
   const begun = clock.now() - clock.passed();
 
+  /** Each page has told its own. */
+  const judge = () => {
+    const lent = new Set(timerStrategies.ordersOf(owner).flatMap((row) => (row['instrsno'] ? [row['logsno']] : [])));
+    for (const [number, outcomes] of page.heard)
+      if (outcomes.some(({ state }) => state === 'done') && !lent.has(number))
+        faults.push(`order ${number} isn't there`);
+  };
   const press = async () => {
     const own = page;
     const { strategies } = own;
     // the form takes nothing meanwhile
     if (strategies.loading) return;
     await strategies.load();
-    if (own.isOver || !strategies.isKnown) return own.say(strategies.errorMsg);
+    if (own.isClosed() || !strategies.isKnown) return own.say(strategies.errorMsg);
     if (strategies.start) {
       amount += 1000;
       const due = new Date(begun + clock.passed() + pick([5000, 20_000, 40_000, 90_000]));
@@ -151,15 +147,15 @@ simulate('reverse repos', async (world) => {
       const wanted = strategies.values.fundArr.map((id) => `${id} ${amount}`).join();
       await strategies.launch();
       const there = running().map(({ projectid, amt }) => `${projectid} ${amt}`);
-      const isDone = !own.isOver && strategies.isKnown && !strategies.errorMsg;
+      const isDone = !own.isClosed() && strategies.isKnown && !strategies.errorMsg;
       if (isDone && wanted !== there.sort().join()) faults.push(`${there} run, and ${wanted} were wanted`);
     } else if (chance(40)) {
       await sleep(clock, between(500, 5000));
-      if (own.isOver) return;
+      if (own.isClosed()) return;
       tell('stops');
       await strategies.stop();
     }
-    if (own.isOver) return;
+    if (own.isClosed()) return;
     own.say(
       `${strategies.isKnown} ${strategies.start ? 'nothing runs' : `${strategies.stopList.length} run`} ${strategies.errorMsg}`,
     );
@@ -169,6 +165,7 @@ simulate('reverse repos', async (world) => {
     if (chance(50)) world.harm(calls, [StrategyTimerInfo], { uid: owner.uid, accounts: ACCOUNTS });
     const what = between(0, 9);
     if (what < 2) {
+      judge();
       page.close(world.isSudden());
       page = await openPage(world, store);
     } else if (!page.reader.isAsked) {
@@ -185,13 +182,11 @@ simulate('reverse repos', async (world) => {
   );
   if (`${shown}` !== `${there}`) faults.push(`${shown} are shown to run, and ${there} do`);
   if (page.orders.takeFailures().length) faults.push('nobody was told of what failed');
+  judge();
   for (const order of timerStrategies.ordersOf(owner)) {
     const { logsno, strategy_status, amt, projectid } = order;
-    const instrs = [...exchange.instrs.values()].filter(({ instrsno }) => instrsno === order['instrsno']);
     tell(`order ${logsno} of ${projectid}: ${amt} ${strategy_status} ${order['remark']}`);
-    const outcomes = page.heard.get(Number(logsno)) ?? [];
-    if (outcomes.some(({ state }) => state === 'done') && !instrs.length) faults.push(`order ${logsno} isn't there`);
-    if (strategy_status === TimerOrderState.unconfirmed && !outcomes.length)
+    if (strategy_status === TimerOrderState.unconfirmed && !page.heard.has(Number(logsno)))
       faults.push(`nobody was asked about order ${logsno}`);
   }
   page.close();
