@@ -103,6 +103,28 @@ export async function actOn(
   return { said: isPressed ? 'silent' : 'kept', text: readable(question()) };
 }
 
+/** He takes back what still waits, one or several. Gives what is wrong with what he is told of it. */
+export async function takeBack(world: World, window: TradingWindow): Promise<string[]> {
+  const { pick, chance, tell, firm } = world;
+  const instrs = [...firm.practice.exchange.instrs.values()];
+  const isOpen = (one: (typeof instrs)[number]) => one.instrstkstatus === '1' && one.matchqty < one.instrqty;
+  const open = instrs.filter(isOpen);
+  if (!open.length) return [];
+  const meant = chance(70) ? [pick(open)] : open.slice(-3);
+  const numbers = meant.map(({ instrsno }) => instrsno);
+  tell(`takes back ${numbers}`);
+  const { said, text } = await actOn(world, window, actions.cancel, numbers);
+  const left = meant.filter(isOpen).length;
+  const gone = meant.filter(({ instrstkstatus }) => instrstkstatus === '3').length;
+  tell(`${said} "${text}"; ${gone} are taken back, ${left} left`);
+  const faults: string[] = [];
+  if (said === 'silent') faults.push(`nobody says what became of the cancel: ${text}`);
+  if (said === 'done' && left) faults.push(`${left} were told as taken back, and are open: ${text}`);
+  if (/refused|unsent|kept/.test(said) && gone === meant.length)
+    faults.push(`the cancel was told as ${said}, and is done: ${text}`);
+  return faults;
+}
+
 /** One of the lists of what others have placed. */
 export async function openTab(hand: Hand, name: string): Promise<void> {
   const tabs = [...document.querySelectorAll('.instr-manage [role=tab]')].filter(isSeen);

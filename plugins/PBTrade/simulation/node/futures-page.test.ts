@@ -1,6 +1,6 @@
 import { bsFlagConst, isFtMarket, PB_LBM } from '@ob/trade';
 import { carelessHand, pressOn } from './careless.testing';
-import { actions, actOn, type ListAction } from './day-lists.testing';
+import { actOn, type ListAction, takeBack } from './day-lists.testing';
 import { readable } from './layout.testing';
 import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -157,16 +157,6 @@ simulatePages('futures page', async (world) => {
     // without a question nothing tells an Enter that has sent it from one that hasn't
     judge(rowOf(one), isSilent ? { ...answer, said: 'unknown' } : answer, [lotsSince(before, one)]);
   };
-  const takeBack = async () => {
-    const open = [...exchange.instrs.values()].filter(
-      (one) => one.instrstkstatus === '1' && one.matchqty < one.instrqty,
-    );
-    if (!open.length) return;
-    const { instrsno } = pick(open);
-    tell(`takes back ${instrsno}`);
-    const { said, text } = await actOn(world, window, actions.cancel, [instrsno]);
-    tell(`${said} ${text}`);
-  };
 
   for (let step = between(5, 15); step > 0; step--) {
     if (chance(40)) world.harm(calls, ['instr', 'stkhold'], { uid: 100_001, accounts: ACCOUNTS });
@@ -178,7 +168,7 @@ simulatePages('futures page', async (world) => {
     else if (chance(35)) await orderWithCare();
     else if (chance(45)) await deal();
     else if (chance(25)) await closeByForm();
-    else if (chance(30)) await takeBack();
+    else if (chance(30)) faults.push(...(await takeBack(world, window)));
     else if (chance(80)) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
     faults.push(...window.faults());

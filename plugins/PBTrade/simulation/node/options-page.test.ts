@@ -1,6 +1,6 @@
 import { PB_LBM, PriceMode, StockOptionHoldDirection } from '@ob/trade';
 import { carelessHand } from './careless.testing';
-import { actions, actOn, type ListAction } from './day-lists.testing';
+import { actOn, type ListAction, takeBack } from './day-lists.testing';
 import { isSeen, readable } from './layout.testing';
 import { type Answer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -145,16 +145,6 @@ simulatePages('options page', async (world) => {
     const typed = calm.typed(order);
     if (typed) judge(typed, await calm.send(typed, agree, { last: '行权确认' }));
   };
-  const takeBack = async () => {
-    const open = [...exchange.instrs.values()].filter(
-      (one) => one.instrstkstatus === '1' && one.matchqty < one.instrqty,
-    );
-    if (!open.length) return;
-    const { instrsno } = pick(open);
-    tell(`takes back ${instrsno}`);
-    const { said, text } = await actOn(world, window, actions.cancel, [instrsno]);
-    tell(`${said} ${text}`);
-  };
 
   for (let step = between(5, 15); step > 0; step--) {
     if (chance(40)) world.harm(calls, ['instr', 'stkhold'], { uid: 100_001, accounts: ACCOUNTS });
@@ -166,7 +156,7 @@ simulatePages('options page', async (world) => {
     if (chance(45)) await orderWithCare();
     else if (chance(40)) await deal();
     else if (chance(25)) await exerciseByForm();
-    else if (chance(30)) await takeBack();
+    else if (chance(30)) faults.push(...(await takeBack(world, window)));
     else if (chance(75)) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
     // all pieces of an order go out by one press

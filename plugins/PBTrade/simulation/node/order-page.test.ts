@@ -1,6 +1,6 @@
 import { PB_LBM } from '@ob/trade';
 import { carelessHand, pressOn } from './careless.testing';
-import { actions, actOn } from './day-lists.testing';
+import { takeBack } from './day-lists.testing';
 import { readable } from './layout.testing';
 import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -75,24 +75,6 @@ simulatePages('order page', async (world) => {
     if (found(order).some((times) => times > 1))
       faults.push(`${order.qty} was wanted once, and is there ${found(order)}`);
   };
-  /** He takes back what still waits, one or several. */
-  const takeBack = async () => {
-    const instrs = [...firm.practice.exchange.instrs.values()];
-    const isOpen = (one: (typeof instrs)[number]) => one.instrstkstatus === '1' && one.matchqty < one.instrqty;
-    const open = instrs.filter(isOpen);
-    if (!open.length) return;
-    const meant = chance(70) ? [pick(open)] : open.slice(-3);
-    const numbers = meant.map(({ instrsno }) => instrsno);
-    tell(`takes back ${numbers}`);
-    const { said, text } = await actOn(world, window, actions.cancel, numbers);
-    const left = meant.filter(isOpen).length;
-    const gone = meant.filter(({ instrstkstatus }) => instrstkstatus === '3').length;
-    tell(`${said} "${text}"; ${gone} are taken back, ${left} left`);
-    if (said === 'silent') faults.push(`nobody says what became of the cancel: ${text}`);
-    if (said === 'done' && left) faults.push(`${left} were told as taken back, and are open: ${text}`);
-    if (/refused|unsent|kept/.test(said) && gone === meant.length)
-      faults.push(`the cancel was told as ${said}, and is done: ${text}`);
-  };
   const orderInHurry = async () => {
     const order = wish();
     tell(`in a hurry for ${JSON.stringify(order)}`);
@@ -101,6 +83,7 @@ simulatePages('order page', async (world) => {
     await pressOn(world, quick);
   };
   const leave = () => window.reload(world.isSudden());
+  const cancel = async () => void faults.push(...(await takeBack(world, window)));
 
   for (let step = between(5, 15); step > 0; step--) {
     if (chance(45)) world.harm(calls, ['instr', 'order'], { uid: 100001, accounts: ACCOUNTS });
@@ -109,7 +92,7 @@ simulatePages('order page', async (world) => {
     if (!seen('.order-form')) await window.openMenu('单券指令');
     // some of its tabs lead to other pages
     await calm.open('A股').catch(() => window.openMenu('单券指令').then(() => calm.open('A股')));
-    await pick([orderWithCare, orderWithCare, orderOnce, orderOnce, takeBack, orderInHurry, orderInHurry, leave])();
+    await pick([orderWithCare, orderWithCare, orderOnce, orderOnce, cancel, orderInHurry, orderInHurry, leave])();
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
   }
