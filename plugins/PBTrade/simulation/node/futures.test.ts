@@ -63,7 +63,12 @@ const contractsOf = ({ practice }: World['firm']) =>
 
 type Page = Awaited<ReturnType<typeof openPage>>;
 
-async function openPage(world: World, store: ReturnType<typeof userStore>, sent: Sent[], isSilent: boolean) {
+async function openPage(
+  world: World,
+  store: ReturnType<typeof userStore>,
+  { sent, left }: { sent: Sent[]; left: string[] },
+  isSilent: boolean,
+) {
   const { clock, firm, tell, chance, between } = world;
   const { securities, prices } = firm.practice;
   const desk: Desk = await openDesk(world, store);
@@ -77,6 +82,10 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, sent:
       sent.push(one);
       hear(one.outcomes, outcome, (text) => tell(`${caption} ${one.key}: ${text}`));
     }
+  };
+  const send = (request: InstrOrderRequest) => {
+    left.push(...(request.datas ?? []).map((row) => keyOf(row as never)));
+    return rules.futures.instrOrderMulti(request);
   };
   /** Quotes come late, and stop. */
   const follow = (
@@ -129,7 +138,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, sent:
         {
           ...{ entry: config.pageConf.FuturesDoOrder, requestOf: futuresRequest, trace() {}, sent() {} },
           checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
-          send: (order: InstrOrderRequest) => rules.futures.instrOrderMulti(order),
+          send,
           doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
           async confirm({ rows, doubt, confirmed }) {
             await think(world, reader);
@@ -165,10 +174,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, sent:
     ...{ clock, hint: host.hint, notice: (caption, text) => tell(`${caption}: ${text}`) },
     quotesOf: (rows) => new RowQuotes(cache, follow, rows, clock),
     async order(orders) {
-      const outcomes = await orderRows(host, {
-        ...orders,
-        send: (request: InstrOrderRequest) => rules.futures.instrOrderMulti(request),
-      });
+      const outcomes = await orderRows(host, { ...orders, send });
       noteOf(orders.caption, outcomes);
       return [];
     },
@@ -217,6 +223,8 @@ simulate('futures', async (world) => {
   const { exchange, securities } = firm.practice;
   const store = userStore(world);
   const sent: Sent[] = [];
+  /** Whatever has left his pages, also those that could hear no more of it. */
+  const left: string[] = [];
   const faults: string[] = [];
   const isSilent = chance(50);
   /** Of Shanghai, some from today besides those of before. */
@@ -228,7 +236,7 @@ simulate('futures', async (world) => {
     [{ ...today, price: Math.round(price), pricemode: PriceMode.LIMIT_PRICE, amount: 0, more: {} } as never],
     { uid: 100_010, name: '' },
   );
-  let page: Page = await openPage(world, store, sent, isSilent);
+  let page: Page = await openPage(world, store, { sent, left }, isSilent);
   await pass(5000);
 
   const rowsOf = (projectid: number) =>
@@ -334,7 +342,7 @@ simulate('futures', async (world) => {
     else {
       const isSudden = world.isSudden();
       page.close(isSudden);
-      page = await openPage(world, store, sent, isSilent);
+      page = await openPage(world, store, { sent, left }, isSilent);
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
@@ -368,12 +376,17 @@ simulate('futures', async (world) => {
     const there = [...exchange.instrs.values()].filter((row) => keyOf(row) === key).length;
     if (there < count('done'))
       faults.push(`${key} was told as done ${count('done')} times, and is there ${there} times`);
+    const gone = left.filter((one) => one === key).length;
+    if (there > gone - count('refused'))
+      faults.push(
+        `${key} went out ${gone} times, was told as refused ${count('refused')} times, and is there ${there} times`,
+      );
   }
   for (const { kid, stkholdqty } of exchange.accounts.get(CLOSED)!.holdings.values())
     if (closing.includes(kid) && stkholdqty) faults.push(`${stkholdqty} are left of ${kid}`);
-  const left = exchange.accounts.get(ROLLED)!.holdings.get(rolled.kid)?.stkholdqty ?? 0;
-  if (opened() !== rolled.baseqty || left)
-    faults.push(`${opened()} of ${rolled.baseqty} were moved, and ${left} are left`);
+  const unmoved = exchange.accounts.get(ROLLED)!.holdings.get(rolled.kid)?.stkholdqty ?? 0;
+  if (opened() !== rolled.baseqty || unmoved)
+    faults.push(`${opened()} of ${rolled.baseqty} were moved, and ${unmoved} are left`);
   faults.push(...staleRecords(world, page.desk, USER, accounts));
   page.close();
   return faults;
