@@ -81,6 +81,9 @@ simulate('credit', async (world) => {
   exchange.accounts.get(GENERAL)!.hold(exchange.security({ market: '1', stkcode: '600000' }), 50_000);
   let page = await openPage();
   const reader = { isAsked: false };
+  /** What has left the form, also what he could hear no more of, and what he has heard. */
+  let left = 0;
+  const heard: RowOutcome[] = [];
   let asked = 0;
 
   const priceOf = (stkcode: string, percent: number) =>
@@ -280,7 +283,10 @@ simulate('credit', async (world) => {
             checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
             trace() {},
             sent() {},
-            send: (order: InstrOrderRequest) => rules.instr.common.instrOrderMulti(order),
+            send(order: InstrOrderRequest) {
+              left += order.datas?.length ?? 0;
+              return rules.instr.common.instrOrderMulti(order);
+            },
             doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
             async confirm({ rows, doubt, confirmed }) {
               await think(world, reader);
@@ -291,7 +297,7 @@ simulate('credit', async (world) => {
           request,
           about,
         ).then((outcomes) => {
-          for (const { state, reason } of outcomes) tell(`the form: ${state} ${reason}`);
+          for (const outcome of outcomes) hear(heard, outcome, (text) => tell(`the form: ${text}`));
           return outcomes;
         }),
     });
@@ -393,6 +399,10 @@ simulate('credit', async (world) => {
     if (open.length && paid < owed) faults.push(`${name}: still open after ${paid} of ${owed}`);
   }
 
+  const ordered = [...exchange.instrs.values()].filter(({ bsflag }) => [MQHQ, ZXMQHQ, MQHK].includes(bsflag as never));
+  const refused = heard.filter(({ state }) => state === 'refused').length;
+  if (ordered.length > left - refused)
+    faults.push(`${left} left the form, ${refused} were told as refused, and ${ordered.length} are there`);
   for (const payment of payments) {
     const { name, outcomes } = payment;
     const there = [...exchange.instrs.values()].filter((instr) => isOf(payment, instr)).length;
