@@ -1,5 +1,5 @@
 import { FoProgressStatus, type TradeRow, textOf } from '@ob/trade';
-import type { FileRecord, LeftFile, RowNo } from './file-orders';
+import { type FileRecord, type LeftFile, type RowNo, readingOf } from './file-orders';
 import { kindOfName, type OrderKind } from './order-kinds';
 
 // What the record of a day says: its lines one after the other, and what follows from them. A line that was written holds,
@@ -148,6 +148,16 @@ export class DayRecord {
       left.set(no, count - 1);
       return count > 0 ? [place] : [];
     });
+  }
+
+  /** Numbers of the rows that a file had when it was read before. Its writer has gone on since. */
+  usedIn({ name, began }: Pick<FileRecord, 'name' | 'began'>): Set<RowNo> {
+    const parts = began ? [...this.files.values()].map(({ file }) => file) : [];
+    return new Set(
+      parts
+        .filter(({ record }) => record.name === name && readingOf(record) === began)
+        .flatMap((part) => namesOf(part)),
+    );
   }
 
   /** Files as a window begins with them. */

@@ -25,13 +25,23 @@ function fileOf({ kind }: OrderKind, context: RowContext): InstrFile | NumberedF
   return new NumberedFile(context, taskNumbers[kind], checkTaskRow(kind));
 }
 
-/** Undefined for a text whose first line isn't that of an order file. */
-export function readOrders(kind: OrderKind, text: string, context: RowContext): ReadOrders | undefined {
+/**
+ * Undefined for a text whose first line isn't that of an order file. `used`: the numbers of its rows that were read before, as its writer
+ * has gone on since. The firm's records couldn't tell a second row of that number from the first.
+ */
+export function readOrders(
+  kind: OrderKind,
+  text: string,
+  context: RowContext,
+  used: ReadonlySet<RowNo> = new Set(),
+): ReadOrders | undefined {
   const { rowNo } = kind;
   const { keys, lines, cutOff } = parseOrderCsv(text);
   if ((!keys.includes('projectid') && !keys.includes(rowNo)) || hasTwins(keys)) return undefined;
   const file = fileOf(kind, context);
-  const faults = lines.flatMap((one) => brokenFault(one, cutOff, rowNo) ?? file.take(one.row, one.line));
+  const faults = lines.flatMap(
+    (one) => brokenFault(one, cutOff, rowNo) ?? usedFault(one, used, rowNo) ?? file.take(one.row, one.line),
+  );
   const faulty = new Set(faults.map(({ line }) => line));
   const { data, effective } = file;
   return {
@@ -90,6 +100,17 @@ function brokenFault(one: CsvLine, cutOff: CsvLine | undefined, rowNo: string): 
   const reason = one === cutOff ? '内容不完整' : hasMore && '内容多于列名，请检查是否多了逗号';
   if (!reason) return undefined;
   return { line, row, no: nameByLine(textOf(row[rowNo]), line), message: `第${line}行：${reason}，本行未发送` };
+}
+
+function usedFault({ line, row }: CsvLine, used: ReadonlySet<RowNo>, rowNo: string): RowFault | undefined {
+  const no = textOf(row[rowNo]);
+  if (!no || !used.has(no)) return undefined;
+  return {
+    line,
+    row,
+    no: nameByLine(no, line),
+    message: `第${line}行：本地编号“${no}”与该文件先写入的行重复，本行未发送`,
+  };
 }
 
 const valuesOf = (keys: readonly string[], row: TradeRow) => keys.map((key) => row[key]);

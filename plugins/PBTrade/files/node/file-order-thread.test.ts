@@ -79,6 +79,29 @@ it('waits for the end of a file that is still being written', async () => {
   expect(run.files[1]).toMatchObject({ name: 'instr_1.csv', sum: 1, data: { instr: [{ dataLine: 2 }] } });
 });
 
+it.each([false, true])(
+  'sends no second row of a number that its file has had before, in speed mode: %s',
+  async (isSpeedMode) => {
+    const run = await start({}, { isSpeedMode });
+    folder.drop('instr_1.csv', instrText(['a1']));
+    await handed(run, 1);
+    const taken = folder.names().find(takenFileOf)!;
+    writeFileSync(
+      join(folder.path, taken),
+      `${ACCOUNT},a1,1,600000,0B,2,,10.01,100\n${ACCOUNT},a2,1,600000,0B,2,,10.01,100\n`,
+      {
+        flag: 'a',
+      },
+    );
+    await handed(run, 2);
+    expect(run.files[1]).toMatchObject({ sum: 2, effective: 1, invalid: 1 });
+    // another file may use it again
+    folder.drop('instr_1.csv', instrText(['a1']));
+    await handed(run, 3);
+    expect(run.files[2]).toMatchObject({ effective: 1, invalid: 0 });
+  },
+);
+
 it('takes no part of a row for a whole one, however slowly its file is written, and tells what came too late', async () => {
   const clock = new ManualClock();
   const run = await start({ clock });

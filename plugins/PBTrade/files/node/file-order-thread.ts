@@ -96,6 +96,7 @@ export class FileOrderThread {
       now: () => host.now(),
       isKnown: (kid) => this.journal?.record.files.has(kid) ?? false,
       newLines: (message) => this.newLines([message]),
+      usedIn: (file) => this.journal?.record.usedIn(file) ?? new Set(),
       sentRows: (path) => this.journal?.record.grown.get(path)?.rows,
       save: async (lines) => {
         await this.save(lines);

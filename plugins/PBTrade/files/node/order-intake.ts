@@ -14,6 +14,8 @@ export interface OrderIntakeHost {
   isKnown(kid: string): boolean;
   /** Lines of the result files for rows that have none yet. */
   newLines(message: ResultMessage): ResultLine[];
+  /** Numbers of rows that a file had when it was read before. */
+  usedIn(file: TakenFile): ReadonlySet<RowNo>;
   /** Rows of a growing file that went out today. */
   sentRows(path: string): ReadonlyMap<RowNo, string> | undefined;
   /** Settles when they are on record. */
@@ -60,7 +62,10 @@ export class OrderIntake {
     const title = `${kind.caption} ${file.name}`;
     if (content instanceof Error) return this.refuse(this.blankOf(file, kind), title, readFault(content));
     const text = decode(content, this.code);
-    const read = scan.isSpeedMode ? readRawOrders(kind, text) : readOrders(kind, text, this.contextOf(scan));
+    const used = this.host.usedIn(file);
+    const read = scan.isSpeedMode
+      ? readRawOrders(kind, text, new Map([...used].map((no) => [no, ''])))
+      : readOrders(kind, text, this.contextOf(scan), used);
     if (read) await this.accept(file, kind, read);
     else await this.refuse(this.blankOf(file, kind), title, '文件格式错误：第1行不是列名，或有重复的列名');
   }
