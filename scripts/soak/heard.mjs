@@ -16,10 +16,11 @@ const NONE = '000000';
 /** What is taken back and ordered anew with two keys goes out at the market's price, as soon as the old one is gone. */
 const ANEW = 13_000;
 
+const [STOP, ORDINARY] = [41003, 20001];
 /** What questions say before orders that wait for a price start, stop and go. They name the first few of them only. */
 const changes = {
   41002: ['确定启动', '稍后处理'],
-  41003: ['确定停止'],
+  [STOP]: ['确定停止'],
   41004: ['确定删除', '稍后处理', '原条件单随即删除', '删除重复的'],
 };
 
@@ -29,7 +30,10 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
   const cancelledAt = new Map();
   const changeOf = ({ cmd, strategy_info }) => {
     const number = Number(strategy_info.strategy_sno);
-    const { project } = exchange.accounts.get(conditions.get(number)?.projectid) ?? {};
+    const order = conditions.get(number);
+    // who waits for the upper limit has a button in its row, and no question
+    if (cmd === STOP && order && order.strategy_type !== ORDINARY) return {};
+    const { project } = exchange.accounts.get(order?.projectid) ?? {};
     return { number, ...(project && { account: [project.fundname, project.projectname] }), sides: changes[cmd] };
   };
   const orderOf = (id, row, params) => {
@@ -61,9 +65,12 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
       }),
       // forms and lists have shorter words for it
       ...(side && {
-        sides: [side, side.slice(-2), side.slice(0, 3), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side],
+        sides: [side, side.slice(-2), side.slice(0, 3), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side].concat(
+          // a sheet of these has codes
+          params.strategy_info ? bsflag : [],
+        ),
       }),
-      qty: Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? (params.strategy_info && row.qty) ?? 0),
+      qty: Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? (params.strategy_info && sizeOf(row)) ?? 0),
       // today's lots are closed apart from the earlier ones
       ...(row.td_close && { lots: row.td_close }),
       price: hasPrice && !isAnew ? Number(row.orderprice ?? row.price ?? 0) : 0,
@@ -91,6 +98,9 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
   }
   return () => heard.splice(0);
 }
+
+/** Who waits for the upper limit spends so much, or so much of what there is. */
+const sizeOf = ({ qty, amt, avl_percent }) => qty || amt || avl_percent;
 
 function* recordsIn(value) {
   if (!value || typeof value !== 'object') return;
