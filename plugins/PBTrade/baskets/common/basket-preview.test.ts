@@ -89,7 +89,7 @@ function open({
     await vi.waitFor(() => expect(preview.isLoading).toBe(false));
     preview.refresh();
   };
-  return { missing, questions, watched, heard, preview, order, rules: rules.minstr, sent, fill };
+  return { missing, questions, watched, heard, securities, preview, order, rules: rules.minstr, sent, fill };
 }
 
 const send = vi.fn<SendOrder>();
@@ -170,6 +170,16 @@ test('a basket that is drawn anew after it went out is not sent once more with w
   expect([preview.sent, preview.chosen.map(({ kid }) => kid)]).toEqual([2, [refused!.row['kid']]]);
   await fill({ stock: basket() });
   expect(preview.chosen).toHaveLength(3);
+});
+
+test('a basket that is chosen anew is ordered as somebody has drawn it since', async () => {
+  const { preview, securities, fill } = open({ accounts: 1 });
+  await fill({ stock: basket(), num: '1' });
+  securities.pop();
+  await fill({ num: '2' });
+  expect(preview.chosen).toHaveLength(3);
+  await fill({ stock: basket() });
+  expect(preview.chosen).toHaveLength(2);
 });
 
 test('a limit price stays as it was shown until another one is chosen; a followed one moves', async () => {

@@ -278,9 +278,7 @@ export class BasketPreview {
     // who draws it anew hasn't chosen it anew: what has gone out isn't sent once more. A rebalancing reckons with that by itself
     const fates = isTransfer(this.values) ? [] : [...this.fates];
     order.form.set({ stock: changed });
-    if (!template) return;
-    for (const [kid, fate] of fates) this.fates.set(kid, fate);
-    void this.template.load();
+    if (template) for (const [kid, fate] of fates) this.fates.set(kid, fate);
   }
 
   setFilter(change: Partial<PreviewFilter>): void {

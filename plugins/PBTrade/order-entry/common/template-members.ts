@@ -63,10 +63,11 @@ export class TemplateMembers {
    */
   watch(heard: () => void, known: () => void): Disposable {
     const watching = new DisposableStore();
+    // who chooses the same anew means it as it is now
     const follow = reaction(
-      () => this.source,
+      () => [this.source, this.chosen().code],
       () => void this.load(),
-      { fireImmediately: true },
+      { fireImmediately: true, equals: compareShallow },
     );
     watching.add(toDisposable(follow));
     watching.add(this.watchQuotes(heard, known));
