@@ -95,7 +95,7 @@ export interface Practice extends PracticeAddresses {
   /** What there is to gain between ETFs and their baskets. */
   etfArbitrage: Pick<EtfArbitrage, 'profits' | 'values'>;
   /** Named lists of securities, the firm's and its users'. */
-  baskets: Pick<BasketTemplates, 'of' | 'create'>;
+  baskets: Pick<BasketTemplates, 'of' | 'create' | 'membersOf' | 'setMembers'>;
   /** Orders that wait for a price. */
   conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'start' | 'stop' | 'delete'>;
   /** What accounts have elsewhere, and what came from there. */

@@ -41,6 +41,8 @@ class TemplateEditor {
   name: string;
   righttype: string;
   private known: string;
+  /** Why nobody knows what is in it: saved as it is here, the rest would be gone. */
+  private unknown = '';
   private origins: ReadonlyMap<string, string> = new Map();
   private readonly host: MembersHost = {
     righttype: () => this.righttype,
@@ -71,30 +73,46 @@ class TemplateEditor {
 
   async load(): Promise<void> {
     if (!this.indexid) return;
-    const members = await membersOf('basket', { market: '', stkcode: this.indexid });
-    if (members.length) this.members.read([sheetOf(members.map(textsOfMember))]);
+    this.unknown = '篮子成分加载中，请稍候';
+    try {
+      const members = await membersOf('basket', { market: '', stkcode: this.indexid });
+      // a file has taken their place
+      if (!this.unknown) return;
+      this.unknown = '';
+      const added = this.lines;
+      if (members.length) this.members.read([sheetOf(members.map(textsOfMember))]);
+      if (members.length && added.length) this.append(added);
+    } catch (error) {
+      this.unknown &&= errorText(error);
+      throw error;
+    }
   }
 
   /** In place of those that are there. */
   replace(lines: readonly string[][]): void {
+    this.unknown = '';
     this.origins = new Map(lines.map((line) => [this.keyOf(line), '新增证券']));
     this.members.read([sheetOf(lines)]);
   }
 
   /** Behind those that are there. One of the same security takes its place. */
   append(lines: readonly string[][]): void {
-    const { members: rows } = this;
-    const own = rows.rows.map((row) => {
-      const texts = rows.textsOf(row);
-      return ['market', 'stkcode', 'qty', 'rightrate', 'stkamt'].map((field) => textOf(texts[field]));
-    });
+    const own = this.lines;
     const before = new Set(own.map((line) => this.keyOf(line)));
     const news = new Set(lines.map((line) => this.keyOf(line)));
     this.origins = new Map([
       ...[...before].map((key) => [key, '原有证券'] as const),
       ...[...news].map((key) => [key, before.has(key) ? '新增证券覆盖原有篮子证券' : '新增证券'] as const),
     ]);
-    rows.read([sheetOf([...own.filter((line) => !news.has(this.keyOf(line))), ...lines])]);
+    this.members.read([sheetOf([...own.filter((line) => !news.has(this.keyOf(line))), ...lines])]);
+  }
+
+  private get lines(): string[][] {
+    const { members: rows } = this;
+    return rows.rows.map((row) => {
+      const texts = rows.textsOf(row);
+      return ['market', 'stkcode', 'qty', 'rightrate', 'stkamt'].map((field) => textOf(texts[field]));
+    });
   }
 
   /** Answers why it can't be taken in, or ''. */
@@ -116,6 +134,7 @@ class TemplateEditor {
   async save(): Promise<boolean> {
     const { members: rows } = this;
     const refusal =
+      this.unknown ||
       (!this.name.trim() && '请填写篮子名称') ||
       (!rows.rows.length && '篮子没有成分证券') ||
       membersFault(this.host, rows.rows);

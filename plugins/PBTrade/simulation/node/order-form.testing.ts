@@ -181,7 +181,8 @@ export function faultsOfAnswer(
 export async function tidyUp({ pass }: World, hand: Hand): Promise<string> {
   for (let times = 0; times < 12 && question(); times++) {
     const buttons = [...question()!.querySelectorAll('button')];
-    const close = buttons.find((one) => /^(关闭|取消|确定|确认|我知道了)$/.test(readable(one)));
+    const named = (names: RegExp) => buttons.find((one) => names.test(readable(one)));
+    const close = named(/^(关闭|取消)$/) ?? named(/^(确定|确认|我知道了)$/);
     if (times < 6) await hand.press('Escape');
     else if (close) await hand.click(close);
     // keys that wake the machine do nothing
