@@ -5,6 +5,7 @@ import {
   opTypeConst,
   PB_LBM,
   price_diff_type,
+  type RowOutcome,
   sleep,
   type TradeRow,
   textOf,
@@ -20,7 +21,7 @@ import { doubtOfOrders, orderConfirm } from '../../confirm-popups/common/send-or
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
-import { callOffLost, type Desk, openDesk, think, userStore } from './desk.testing';
+import { callOffLost, type Desk, hear, openDesk, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Baskets for several accounts at once, bought or rebalanced to. Whoever presses again, or comes back, has each share once, nobody holds
@@ -37,8 +38,10 @@ interface Reader {
   isCertain: boolean;
   /** What he has read that it is done, by account and number. */
   readonly done: Set<string>;
-  /** What he has agreed to, as `keyOf` names it. */
-  readonly agreed: Set<string>;
+  /** How often he has agreed to what, as `keyOf` names it. */
+  readonly agreed: Map<string, number>;
+  /** What he has read in the end of each share. */
+  readonly told: RowOutcome[];
 }
 const keyOf = (row: TradeRow) =>
   [row['projectid'], row['stkcode'], row['bsflag'], numberOf(row['instrqty']), numberOf(row['instrprice'])].join();
@@ -83,15 +86,22 @@ function openForm(world: World, desk: Desk, reader: Reader, indexid: string) {
           const isMeant = !isOver && (!doubt() || reader.isCertain);
           tell(`${rows.length} baskets of ${shares.length}, ${doubt()} ${isMeant}`);
           if (!isMeant) return undefined;
-          for (const key of shown) reader.agreed.add(key);
+          for (const key of shown) reader.agreed.set(key, (reader.agreed.get(key) ?? 0) + 1);
           return confirmed(rows, '');
         },
       },
       { datas: lines, params: {} },
       { ...about, reckon: undefined },
     );
-    for (const { row, state } of isOver ? [] : outcomes)
-      if (state === 'done') reader.done.add(`${row['projectid']}:${values.num}`);
+    for (const outcome of isOver ? [] : outcomes) {
+      hear(
+        reader.told,
+        outcome,
+        () => {},
+        () => !isOver,
+      );
+      if (outcome.state === 'done') reader.done.add(`${outcome.row['projectid']}:${values.num}`);
+    }
     preview.settle(outcomes, subject);
     untilKnown(clock, outcomes, (known) => preview.settle(known, subject));
     const states = outcomes.map(({ state, reason }) => `${state} ${reason}`);
@@ -136,7 +146,7 @@ simulate('baskets', async (world) => {
   const { exchange } = firm.practice;
   const store = userStore(world);
   let desk = await openDesk(world, store);
-  const reader: Reader = { isAsked: false, isCertain: false, done: new Set(), agreed: new Set() };
+  const reader: Reader = { isAsked: false, isCertain: false, done: new Set(), agreed: new Map(), told: [] };
   const faults: string[] = [];
   const opType = chance(50) ? Buy : Transfer;
   let codes = Array.from({ length: between(2, 12) }, (_, at) => `${600_014 + at}`);
@@ -232,6 +242,13 @@ simulate('baskets', async (world) => {
 
   const booked = [...exchange.instrs.values()].filter(({ bastketid }) => bastketid === indexid);
   for (const row of booked) if (!reader.agreed.has(keyOf(row))) faults.push(`nobody agreed to ${keyOf(row)}`);
+  for (const [key, times] of reader.agreed) {
+    const there = booked.filter((row) => keyOf(row) === key).length;
+    const told = reader.told.filter(({ row }) => keyOf(row) === key).map(({ state }) => state);
+    const [done, gone] = [/done/, /refused|kept/].map((said) => told.filter((state) => said.test(state)).length);
+    if (there < done! || there > times - gone!)
+      faults.push(`${key} is there ${there} times, agreed to ${times} times, and told as ${told}`);
+  }
   for (const id of ACCOUNTS) {
     const own = booked.filter(({ projectid }) => projectid === id);
     if (opType === Buy) {
