@@ -63,7 +63,6 @@ function sendBasket(preview: BasketPreview): SendOrder {
   return async (_rows, about) => {
     const { values, subject, chosen: shares } = preview.pressed!;
     const lines = basketLines(minstr, shares, values);
-    const placed = about.isToTarget ? orderHost.placedSince!() : () => [];
     if (!(await askAboutSales(soldForCash(values, shares)))) return keep(lines, '已取消');
     let risks: readonly ComplianceAnswer[] = [];
     const send = sendOrderBy({
@@ -74,7 +73,6 @@ function sendBasket(preview: BasketPreview): SendOrder {
         risks = riskData;
         return { isCancelOrder, riskData: [] };
       },
-      placedSince: () => placed,
       trace: () => orderHost.trace(risks),
       requestOf: (line, wishes) => basketRequest(minstr, line as BasketLine, { values, risks }, wishes),
       send: (request) => minstr.instrOrderMulti(request),

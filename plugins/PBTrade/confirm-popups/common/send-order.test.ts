@@ -1,4 +1,12 @@
-import { type LbmAnswer, ManualClock, OriParamValue, TIMED_OUT, type TradeRow, toDataset } from '@ob/trade';
+import {
+  type CameSince,
+  type LbmAnswer,
+  ManualClock,
+  OriParamValue,
+  TIMED_OUT,
+  type TradeRow,
+  toDataset,
+} from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { UntoldInstrs } from '../../data/common/untold-instrs';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
@@ -103,12 +111,12 @@ test('what turns out to be there while its user reads that it might isn’t orde
 test('who wants no question doesn’t order what a colleague has placed while he read the compliance service’s, to bring a holding to its target', async () => {
   const { host, seen } = desk({ setting: unasked });
   let there: readonly number[] = [];
-  host.placedSince = () => (rows) => rows.filter(({ projectid }) => there.includes(Number(projectid)));
+  const placedSince: CameSince<TradeRow> = (rows) => rows.filter(({ projectid }) => there.includes(Number(projectid)));
   host.checkCompliance = async () => {
     there = [1];
     return { isCancelOrder: false, riskData: [] };
   };
-  const outcomes = await orderConfirm(host, { datas }, { isToTarget: true });
+  const outcomes = await orderConfirm(host, { datas }, { placedSince });
   expect(seen.filter((one) => one.startsWith('send'))).toEqual(['send 3']);
   expect(outcomes.at(-1)).toMatchObject({ row: { projectid: 1 }, state: 'refused', reason: PLACED_SINCE });
 });

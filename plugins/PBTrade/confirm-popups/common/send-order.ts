@@ -49,8 +49,6 @@ export interface SendOrderHost {
   hint?(text: string): void;
   /** That the firm may have the same already, as it hasn't answered for that. */
   doubtAbout?(rows: readonly TradeRow[]): Doubt<TradeRow>;
-  /** See `placedSince`. */
-  placedSince?(): CameSince<TradeRow>;
   /** Some of it went out. */
   sent(): void;
 }
@@ -140,9 +138,8 @@ export function doubtOfOrders(untold: UntoldInstrs, rows: readonly TradeRow[], i
 export async function orderConfirm(
   host: SendOrderHost,
   { datas = [], params }: InstrOrderRequest,
-  { tips = '', algorithm, reckon, businessType, left, isToTarget }: Partial<OrderAbout> = {},
+  { tips = '', algorithm, reckon, businessType, left, placedSince }: Partial<OrderAbout> = {},
 ): Promise<readonly RowOutcome[]> {
-  const placed = isToTarget ? host.placedSince?.() : undefined;
   const { isDescribed } = host.entry;
   const wanted = datas.filter(({ qty, money }) => isDescribed || numberOf(qty) > 0 || numberOf(money) > 0);
   const empty = keep(
@@ -180,7 +177,7 @@ export async function orderConfirm(
 
   const { text, cameSince } = host.doubtAbout?.(rows) ?? {};
   const doubt = () => host.doubtAbout?.(rows).text ?? '';
-  const agreed = unlessFaulty(host.faultNow, exceptCome(placed, exceptCome(cameSince, confirmed), PLACED_SINCE));
+  const agreed = unlessFaulty(host.faultNow, exceptCome(placedSince, exceptCome(cameSince, confirmed), PLACED_SINCE));
   // who wants no question has to say that he means it once more
   const isSilent = isSilenced(host.entry) && !text;
   processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });

@@ -8,7 +8,7 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
 import { type PopupConfig, withColumns } from '../common/popup-config';
 import { accountNames } from '../common/row-values';
-import { doubtOfOrders, keep, orderConfirm, placedSince, type SendOrderHost } from '../common/send-order';
+import { doubtOfOrders, keep, orderConfirm, type SendOrderHost } from '../common/send-order';
 import { askToSignAgain } from './agreement-prompt';
 import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
 import { Config } from './config';
@@ -59,7 +59,6 @@ export const orderHost: SendOrderHost = {
     return [fundname, projectname].filter(Boolean).join('/');
   },
   doubtAbout,
-  placedSince: () => placedSince(tradeCacheStore),
   hint: (content) => void toast({ type: 'warning', content, duration: 8000 }),
   sent() {
     const shown = { type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: INSTRUCTIONS, orderedAt: systemClock.passed() };

@@ -1,4 +1,4 @@
-import type { BusinessType, Event, RowOutcome, TradeRow } from '@ob/trade';
+import type { BusinessType, CameSince, Event, RowOutcome, TradeRow } from '@ob/trade';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection, SelectedAccount } from '../../rules/common/order-form';
 
@@ -29,8 +29,8 @@ export interface OrderAbout {
   readonly algorithm?: AlgoSelection | undefined;
   /** What the form would have made of a row whose price or quantity is changed before it goes out. */
   readonly reckon?: ((row: TradeRow) => TradeRow) | undefined;
-  /** Its quantities bring holdings to where they should be. */
-  readonly isToTarget?: boolean;
+  /** For quantities that bring holdings to where they should be: since they were reckoned. */
+  readonly placedSince?: CameSince<TradeRow> | undefined;
   /** It is on its way, and only the firm can say what becomes of it. */
   readonly left?: (() => void) | undefined;
 }

@@ -139,6 +139,28 @@ test('a rebalancing that is sent goes by what is held then, not by the part that
   expect(send.mock.calls[0]![0].datas).toMatchObject([{ qty: 100 }]);
 });
 
+test('what others place while its user is asked who approves it counts as placed since a rebalancing was reckoned', async () => {
+  const model = open();
+  const placed: string[] = [];
+  Object.assign(model.host, {
+    async vaildNextFlow() {
+      placed.push('a colleague’s');
+      return true;
+    },
+    placedSince() {
+      const before = placed.length;
+      return (rows: readonly object[]) => (placed.length > before ? rows : []);
+    },
+  });
+  model.form.set({ stock: bank });
+  tell(quoteOf(bank));
+  model.form.set({ opType: opTypeConst.Transfer });
+  model.form.set({ num: '500' });
+  await model.form.submit();
+  const [{ datas = [] }, { placedSince }] = send.mock.calls[0]!;
+  expect(placedSince!(datas)).toHaveLength(2);
+});
+
 test('a part of what is available is offered to one account: a quantity is for each, and each has its own', () => {
   const rules = { calcOrderData: () => [], calcNumMoneyAvail: () => ({ numAvail: 3000, placeholder: '可出库3000张' }) };
   const model = open({

@@ -360,6 +360,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     // what is shown may be reckoned from holdings that had only come in part
     const isToTarget = this.side.theme === 'transfer';
     if (isToTarget) this.recheck();
+    const placedSince = isToTarget ? host.placedSince?.() : undefined;
     const datas = leftTo(algorithm, this.orderData);
     if (!datas.some(goesOut)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
     const barred = host.algorithmRefusal && (await host.algorithmRefusal(datas, algorithm));
@@ -369,7 +370,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     let isSent = true;
     try {
       const left = () => this.awaitAnswer();
-      const about = { businessType: business.type, tips: errMsg, algorithm, left, isToTarget };
+      const about = { businessType: business.type, tips: errMsg, algorithm, left, placedSince };
       const outcomes = await host.send({ datas }, { ...about, reckon: (row) => this.reckoned(value, row) });
       isSent = outcomes.some(({ state }) => state !== 'kept');
       if (!isSent) this.declined = { wanted, isThere: false };

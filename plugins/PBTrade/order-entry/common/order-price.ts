@@ -1,4 +1,4 @@
-import type { CachedQuote } from '@ob/trade';
+import type { CachedQuote, CameSince, TradeRow } from '@ob/trade';
 import {
   type Clock,
   Dict,
@@ -64,6 +64,8 @@ export interface OrderHost extends PriceHost {
   pressed?(opType: string): void;
   /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
   vaildNextFlow?(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
+  /** Of rows that are reckoned now, those that others will have ordered before they go out. */
+  placedSince?(): CameSince<TradeRow>;
   /** The user trades for these accounts himself, and may leave the price to the market's course. */
   mayUseAnyPrice?(projectids: readonly unknown[], bsflag: string, market: string): boolean;
 }

@@ -1,5 +1,6 @@
 import { CacheStore, host, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import { marketType, type Stock, systemClock } from '@ob/trade';
+import { placedSince } from '../../confirm-popups/common/send-order';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
@@ -31,6 +32,7 @@ export function createOrderHost(
         bsflag,
         market,
       ),
+    placedSince: () => placedSince(tradeCacheStore),
     mayUseAnyPrice: (projectids, bsflag, market) => WorkflowStore.vaildIsTraderNode(projectids, bsflag, market),
   };
 }

@@ -1,7 +1,9 @@
-import { inTheEnd, PB_LBM, PriceMode, type TradeRow } from '@ob/trade';
+import { Emitter, inTheEnd, PB_LBM, PriceMode, type TradeRow, toDisposable } from '@ob/trade';
 import { createConfig } from '../../confirm-popups/common/popup-config';
 import { doubtOfOrders, orderConfirm, placedSince, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import type { RowOutcome } from '../../order-entry/common/contracts';
+import { aShares } from '../../order-entry/common/order-business';
+import { OrderModel } from '../../order-entry/common/order-model';
 import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-requests';
 import { callOffLost, type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
 import { simulate } from './world.testing';
@@ -106,22 +108,11 @@ simulate('orders', async (world) => {
   /** He orders what is missing, as often as he likes, and means nothing twice. */
   const reach = async (own = desk, by = reader) => {
     const { cache, rules } = own;
-    const { common } = rules.instr;
     const { projectid, stkcode, more } = TARGET;
     const asset = cache.asset(projectid);
     if (!asset) return;
     callOffLost(world, own);
     const close = Number(firm.securities.get(`1:${stkcode}`)!['closeprice']);
-    const input = { market: '1', stkcode, opType: 'Transfer', bsflag: '0B', num: heldAtFirst + more };
-    const datas = common
-      .calcOrderData({
-        ...{ ...input, price: Math.floor(close * 109) / 100, priceMode: PriceMode.LIMIT_PRICE },
-        funds: [{ asset }],
-      })
-      .map((row) => instrRowOf(row));
-    const missing = Number(datas[0]?.['qty'] ?? 0);
-    if (!missing) return;
-    tell(`${missing} are missing of the target`);
     const host: SendOrderHost = {
       ...way(own),
       async confirm({ rows, doubt, confirmed }) {
@@ -131,10 +122,28 @@ simulate('orders', async (world) => {
         else unseen.add(by);
         return (desk === own || colleague === own) && !doubt() ? confirmed(rows, '') : undefined;
       },
-      placedSince: () => placedSince(cache),
     };
-    const [outcome] = await orderConfirm(host, { datas, params: {} }, { isToTarget: true });
-    tell(`${missing} of the target: ${outcome?.state} ${outcome?.reason}`);
+    const { form } = new OrderModel(aShares, {
+      ...{ clock, cache: cache as never, rules, search: () => [], settings: { get() {}, set() {} } },
+      accounts: { accounts: [{ asset }], onChange: new Emitter<void>().event, untick() {} },
+      watchQuote: () => toDisposable(() => {}),
+      placedSince: () => placedSince(cache),
+      // the next approver may be away, and he is asked whether he means it all the same
+      async vaildNextFlow() {
+        if (chance(50)) await think(world, by);
+        return true;
+      },
+      async send(request, about) {
+        const missing = request.datas?.[0]?.['qty'];
+        tell(`${missing} are missing of the target`);
+        const outcomes = await orderConfirm(host, request, about);
+        tell(`${missing} of the target: ${outcomes[0]?.state} ${outcomes[0]?.reason}`);
+        return outcomes;
+      },
+    });
+    form.set({ stock: cache.stock('1', stkcode)!, opType: 'Transfer', num: String(heldAtFirst + more) } as never);
+    form.set({ price: String(Math.floor(close * 109) / 100) });
+    if (!(await form.submit())) tell(`nothing to the target: ${form.errorMsg}`);
   };
 
   for (let step = between(8, 24); step > 0; step--) {
