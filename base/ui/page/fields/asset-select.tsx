@@ -81,7 +81,9 @@ export const AssetSelect = memo(function AssetSelect(props: AssetSelectProps) {
   const { onSelect = () => {} } = props;
   // ids arrive as numbers or as texts of them: an account that isn't shown as chosen would be ordered for unseen
   const chosen = choices.find((option) => textOf(option.value) === textOf(props.value));
-  return <SingleCombobox {...{ ...shared, value: chosen ? chosen.value : props.value, onSelect }} />;
+  // nor is one shown whose right was taken away meanwhile
+  const invalid = field.invalid || (!chosen && !field.readOnly && textOf(props.value) !== '');
+  return <SingleCombobox {...{ ...shared, invalid, value: chosen ? chosen.value : props.value, onSelect }} />;
 });
 
 function readAccounts(): readonly PickedAccount[] {
