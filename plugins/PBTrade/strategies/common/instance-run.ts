@@ -154,8 +154,7 @@ export class InstanceRun implements Disposable {
     limit.dispose();
     if (told.errcode === TIMED_OUT) return this.isUnheard ? undefined : this.doubt(EDIT_TOO_LONG);
     // what comes late is true all the same
-    this.setUnheard(false);
-    this.details = [];
+    runInAction(() => Object.assign(this, { isUnheard: false, details: [] }));
     if (!told.errcode && isThere) return this.end('done');
     this.end('failed', told.errcode ? told.errmsg : files.length ? '' : STOPPED);
   }

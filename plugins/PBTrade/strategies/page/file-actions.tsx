@@ -43,14 +43,19 @@ export function fileActions(done: () => void): readonly ListAction[] {
   ];
 }
 
+/** The platform may take its time: files that are chosen meanwhile would go in the place of these. */
+function prepared<T>(work: Promise<T>): Promise<T> {
+  GlobalLoader.show({ tip: '准备上传中...' });
+  return work.finally(() => GlobalLoader.hide());
+}
+
 async function upload(target: UploadTarget, done: () => void): Promise<void> {
   const properties = ['openFile', 'multiSelections'];
   const paths = await askForPaths({ title: '选择策略文件', buttonLabel: '上传', properties });
-  if (!paths.length || !(await store.getStrategyArgData(target.orgid))) return;
+  if (!paths.length || !(await prepared(store.getStrategyArgData(target.orgid)))) return;
   try {
-    GlobalLoader.show({ tip: '读取文件中...' });
-    const files = await store.readFilesInfo(paths).finally(() => GlobalLoader.hide());
-    const fault = store.fileValidate(files, false) || (await store.confirm(files, target));
+    const files = await prepared(store.readFilesInfo(paths));
+    const fault = store.fileValidate(files, false) || (await prepared(store.confirm(files, target)));
     done();
     if (fault) return void ShowMessageBox('提示', fault);
   } catch (error) {
