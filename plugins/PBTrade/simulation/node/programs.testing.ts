@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Port, toDisposable } from '@ob/trade';
+import { errorText, type Port, toDisposable } from '@ob/trade';
 import { pack, quoteCodec } from '@ob/workers';
 import { serveSockets } from '../../../../base/backend/common/socket-relay';
 import { serveFiles } from '../../../../base/backend/node/base-info/file-thread';
@@ -8,7 +8,9 @@ import { FirmWire } from '../../../../base/backend/node/firm-wire';
 import { encryptLoginSecret } from '../../../../base/backend/node/login-cipher';
 import { IPC_EVENTS } from '../../../../base/core/common/ipc-events';
 import { runBackendWorker } from '../../../../base/workers/common/backend-worker';
+import type { SheetRequest } from '../../../../base/workers/common/sheets';
 import { WorkerBase } from '../../../../base/workers/common/worker-base';
+import { readSheets } from '../../../../base/workers/node/sheets';
 import { runReceiveProcess } from '../../../../receive-process/common/receive-process';
 import { testBus } from '../../../../shared/common/bus.testing';
 import { PortSocketServer } from '../../../../shared/common/procedure-server';
@@ -16,6 +18,8 @@ import type { Ipc } from '../../../../shell/common/types';
 import { runBasisMonitor, runHedgeManager } from '../../hedges/common/hedge-workers';
 import { runFuturesWorker } from '../../quote-workers/common/futures-worker';
 import { runQuoteWorker } from '../../quote-workers/common/quote-worker';
+import type { FileJob } from '../../strategies/common/platform';
+import { carryFiles } from './strategy-files.testing';
 import type { World } from './world.testing';
 
 /** No gateway runs. */
@@ -27,7 +31,13 @@ export type Programs = Awaited<ReturnType<typeof startPrograms>>;
  * All of a terminal but its pages, on the world's lines and in its time: the main process as far as pages ask it, the processes for
  * settings, tables and pushes, and workers. What they keep is in the folder.
  */
-export async function startPrograms({ clock, firm, hold, tell }: World, folder: string) {
+export async function startPrograms(
+  world: World,
+  folder: string,
+  /** What its user chooses when he is asked for files. */
+  chosen: () => readonly string[] = () => [],
+) {
+  const { clock, firm, hold, tell } = world;
   const { practice } = firm;
   const openSocket = clock.socketsOf(practice.openSocket);
   const pathOf = (name: string) => join(folder, name);
@@ -35,7 +45,7 @@ export async function startPrograms({ clock, firm, hold, tell }: World, folder: 
     ...[string, string, string, string],
   ];
   for (const path of [userData, logToday, records]) mkdirSync(path, { recursive: true });
-  const env = { NOVRA_PRACTICE: JSON.stringify(practice), APP_START_SN: '1' };
+  const env = { NOVRA_PRACTICE: JSON.stringify(practice), APP_START_SN: '1', NOVRA_FILE_SERVICE_URL: 'http://files' };
 
   const bus = testBus();
   const places = [0, 1, 2, 3, 4, 5, 6].map((id) => bus.place(id));
@@ -47,7 +57,7 @@ export async function startPrograms({ clock, firm, hold, tell }: World, folder: 
   const common = { clock, openSocket };
   const taskBase = (name: string, port: Port) =>
     new WorkerBase(name, { clock, port, channel: (channel) => worker.channel(channel) });
-  const workers: Record<string, (port: Port) => void> = {
+  const workers: Record<string, (port: Port, data: unknown) => void> = {
     backend: (port) =>
       runBackendWorker({
         ...common,
@@ -67,6 +77,14 @@ export async function startPrograms({ clock, firm, hold, tell }: World, folder: 
       const file = { written: () => undefined, read: () => '', write() {} };
       runQuoteWorker({ ...common, codec: quoteCodec, pack, port, file });
     },
+    'sheet-reader': (port, request) =>
+      hold(
+        readSheets(request as SheetRequest).then(
+          (sheets) => port.postMessage({ sheets }),
+          (error) => port.postMessage({ fault: errorText(error) }),
+        ),
+      ),
+    'strategy-files': (port, job) => carryFiles(world, port, job as FileJob),
     ftquote: (port) => runFuturesWorker({ ...common, port, env }),
     'basis-monitor': (port) => runBasisMonitor(taskBase('basis', port)),
     'hedge-manager': (port) => runHedgeManager(taskBase('hedges', port)),
@@ -79,9 +97,10 @@ export async function startPrograms({ clock, firm, hold, tell }: World, folder: 
       });
     },
   };
-  worker.on('start', ({ ports: [port] }, name) => {
-    const run = workers[String(name)];
-    if (run) run(port!);
+  worker.on('start', ({ ports: [port] }, message) => {
+    const [name, data] = message as [string, unknown];
+    const run = workers[name];
+    if (run) run(port!, data);
     else tell(`there is no worker "${name}" here`);
   });
   runReceiveProcess({ ...common, ipc: receiver, wire, openRecorder });
@@ -113,16 +132,15 @@ export async function startPrograms({ clock, firm, hold, tell }: World, folder: 
     ...{ [invoke.isMultiOpen]: { isMultiOpen: false }, [invoke.bwInfo]: undefined },
     ...{ [invoke.getWindowContentSized]: [1920, 1080], [invoke.getWindowIsMaximized]: true },
     ...{ [invoke.getPrimaryDisplay]: { workAreaSize: { width: 1920, height: 1080 } } },
-    // who is asked for a file chooses none
-    ...{ [invoke.dialog]: { canceled: true, filePaths: [] } },
   };
   for (const [name, answer] of Object.entries(answers)) main.handle(name, () => answer);
+  main.handle(invoke.dialog, () => ({ filePaths: chosen() }));
 
   return {
     ...{ page, login, env, appPaths: { userData, log, logToday, records } },
-    startWorker(name: string) {
+    startWorker(name: string, data?: unknown) {
       const [port, theirs] = page.createPorts();
-      page.postMessage('start', name, [theirs], worker.id);
+      page.postMessage('start', [name, data], [theirs], worker.id);
       return { port, terminate: () => port.close() };
     },
     /** What was changed is on the disk then, however the page has ended. */

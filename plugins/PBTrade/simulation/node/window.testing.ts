@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { processLog, toDisposable } from '@ob/trade';
@@ -32,6 +32,8 @@ export interface TradingWindow {
   faults(): string[];
   /** What messages have said, the latest last. */
   readonly told: readonly string[];
+  /** Writes these files, and chooses them when he is asked next. A table is a text that is called a spreadsheet. */
+  choose(files: Readonly<Record<string, string>>): void;
   /** Opens a menu as the tabs call it. */
   openMenu(name: string): Promise<void>;
   /** What its records say of these accounts, and isn't so. All has gone well for minutes. */
@@ -52,11 +54,24 @@ export const simulatePages = (name: string, live: (world: World) => Promise<read
 export async function openWindow(world: World, account = '100001'): Promise<TradingWindow> {
   const folder = mkdtempSync(join(tmpdir(), 'window-'));
   const found: string[] = [];
-  let page = await openPage(world, folder, account);
+  let chosen: readonly string[] = [];
+  const open = () =>
+    openPage(world, folder, account, () => {
+      const paths = chosen;
+      chosen = [];
+      return paths;
+    });
+  let page = await open();
   const reader = openReader(world, Number(account));
   const hand = openHand(world);
   return {
     ...{ hand, told: reader.told },
+    choose(files) {
+      chosen = Object.entries(files).map(([name, text]) => {
+        writeFileSync(join(folder, name), text);
+        return join(folder, name);
+      });
+    },
     faults: () => [...found.splice(0), ...reader.faults()],
     async openMenu(name) {
       const tab = () =>
@@ -80,7 +95,7 @@ export async function openWindow(world: World, account = '100001'): Promise<Trad
     async reload(isSudden = false) {
       found.push(...reader.faults());
       await page.close(isSudden);
-      page = await openPage(world, folder, account);
+      page = await open();
       reader.open();
     },
     async close() {
@@ -91,11 +106,11 @@ export async function openWindow(world: World, account = '100001'): Promise<Trad
   };
 }
 
-async function openPage(world: World, folder: string, account: string) {
+async function openPage(world: World, folder: string, account: string, chosen: () => readonly string[]) {
   const { clock, firm, pass, tell } = world;
   // a page begins with modules that remember nothing
   vi.resetModules();
-  const programs = await startPrograms(world, folder);
+  const programs = await startPrograms(world, folder, chosen);
   const { page: ipc, env, appPaths, startWorker } = programs;
   const dom = openDom(clock, randomOf(world.between(1, 1e9)));
   await loadLibraries();

@@ -1,0 +1,186 @@
+import { PB_LBM } from '@ob/trade';
+import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
+import { buttonIn, canAgree, choose, labelled, readQuestion, titleOf } from './dialogs.testing';
+import { fill, named } from './fields.testing';
+import { isSeen, question, readable } from './layout.testing';
+import { faultsOfAnswer, seen, tidyUp } from './order-form.testing';
+import { openWindow, simulatePages } from './window.testing';
+
+// Several orders at once that wait for prices: from a sheet that its user chooses again when he doesn't know whether it has gone out, or
+// written below each other. Each is there once, and what is told of it is so.
+
+const ACCOUNT = 1001;
+const CODES = ['600000', '600005', '600010', '600015'];
+const PATIENCE = 150_000;
+const { MANAGE_CONDITION_ORDER, QUERY_CONDITION_ORDER_DATA } = PB_LBM;
+const calls = [MANAGE_CONDITION_ORDER, MANAGE_CONDITION_ORDER, MANAGE_CONDITION_ORDER, QUERY_CONDITION_ORDER_DATA];
+/** What a row says became of it. */
+const words = [
+  ['结果未知', 'unknown'],
+  ['导入中', 'silent'],
+  ['未提交', 'kept'],
+  ['已提交', 'done'],
+  ['成功', 'done'],
+  ['失败', 'refused'],
+  ['待导入', 'kept'],
+  ['有误', 'kept'],
+] as const;
+const SEND = /^条件单下达/;
+
+simulatePages('condition sheet page', async (world) => {
+  const { pick, between, chance, tell, pass, firm } = world;
+  const { conditions, exchange } = firm.practice;
+  const window = await openWindow(world);
+  const { hand, told } = window;
+  const faults: string[] = [];
+  let count = 0;
+  /** By its quantity an order is known again. */
+  const there = (qty: number) => conditions.of(new Set([ACCOUNT])).filter((order) => order['qty'] === qty).length;
+  const panel = () => seen('.import-panel');
+  const rows = () => [...(panel()?.querySelectorAll<HTMLElement>('.GridRow') ?? [])].filter(isSeen);
+
+  const line = () => {
+    const code = pick(CODES);
+    const { close } = exchange.security({ market: '1', stkcode: code })!;
+    return {
+      ...{ project_id: ACCOUNT, stk_id: `${code}SS`, bs_flag: '0B', price_mode: '2', price: (close * 0.97).toFixed(2) },
+      ...{ qty: 100 * (++count + 3), valid_period: '0' },
+      condition: `LAST(${code}SS)>=${(close * pick([1.01, 1.3])).toFixed(2)}`,
+    };
+  };
+  let sheet: ReturnType<typeof line>[] = [];
+  const chooseSheet = async (by: typeof hand) => {
+    const captions = Object.keys(sheet[0]!).join();
+    window.choose({ 'orders.xls': `\ufeff${[captions, ...sheet.map((one) => Object.values(one).join())].join('\n')}` });
+    await by.click(buttonIn(panel(), /^文件导入/));
+    await pass(1000);
+  };
+
+  const openSheet = async () => {
+    for (let left = 10; left && !panel(); left--) {
+      await window.openMenu('条件单');
+      await pass(1000);
+      // those of yesterday
+      await tidyUp(world, hand);
+      const tab = named('[role=tab], label, button', '表格导入');
+      if (tab) await hand.click(tab);
+      await pass(500);
+    }
+  };
+  const saidOf = (text: string) => words.find(([word]) => text.includes(word))?.[1] ?? 'silent';
+  const isGoing = () => rows().some((row) => readable(row).includes('导入中'));
+
+  const harm = () => {
+    if (chance(40)) world.harm(calls, ['strategy.info'], { uid: 100001, accounts: [ACCOUNT] });
+  };
+  /** He reads each question, and wants nothing twice. */
+  const answer = async (isOver: () => boolean, form?: HTMLElement) => {
+    for (let left = PATIENCE; left > 0; left -= 100) {
+      await pass(100);
+      if (!question() || question() === form) {
+        if (isOver()) return;
+        continue;
+      }
+      const read = await readQuestion(world);
+      if (!read) continue;
+      const text = readable(read);
+      const rest = buttonIn(read, /^只下达其余/);
+      const isMeant = canAgree(read) && !/结果未知|可能已经下达过|无法核对/.test(text);
+      tell(`${isMeant ? 'agrees to' : rest ? 'wants the rest of' : 'leaves'} ${text}`);
+      if (rest && !/结果未知|无法核对/.test(text)) await hand.click(rest);
+      else await hand.press(isMeant ? 'Enter' : 'Escape');
+    }
+  };
+  const sendSheet = async () => {
+    if (!sheet.length || chance(60)) sheet = Array.from({ length: between(2, 8) }, line);
+    if (chance(80)) await chooseSheet(hand);
+    // those of the file before may be unknown
+    for (let left = 5; left && question(); left--) {
+      tell(`reads ${readable(await readQuestion(world))}`);
+      await hand.press('Enter');
+      await pass(1000);
+    }
+    const before = new Map(sheet.map(({ qty }) => [qty, there(qty)]));
+    tell(`sends ${sheet.map(({ qty }) => qty)}`);
+    harm();
+    await hand.click(buttonIn(panel(), SEND));
+    await answer(() => !isGoing());
+    await pass(500);
+    const shown = rows().map(readable);
+    for (const { qty } of sheet) {
+      const text = shown.find((one) => one.includes(` ${qty} `));
+      if (!text) continue;
+      const said = saidOf(text);
+      const [was, is] = [before.get(qty)!, there(qty)];
+      tell(`${qty}: ${said}, "${text.slice(0, 60)}"; the firm has ${is}`);
+      // one that is held back may stand since the last time
+      faults.push(...faultsOfAnswer(String(qty), { said, text }, [said === 'done' || is > 1 ? is : is - was]));
+    }
+  };
+
+  /** Several below each other, for one condition. */
+  const write = async () => {
+    await window.openMenu('条件单');
+    const tab = named('[role=tab], label', '条件单', seen('.condition-desk'));
+    if (tab) await hand.click(tab);
+    await pass(1000);
+    await tidyUp(world, hand);
+    await hand.click(buttonIn(seen('.condition-desk'), /^新建条件单/));
+    const form = question();
+    if (titleOf(form) !== '新建条件单') return;
+    const lines = Array.from({ length: between(2, 4) }, line);
+    await fill(hand, labelled(form, '触发价格'), pick(['1', '500']));
+    for (const [at, { stk_id, price, qty }] of lines.entries()) {
+      if (at) await hand.click(buttonIn(form, /^添加条件单/));
+      // the first one of the list is there, until it is taken away
+      await choose(world, hand, labelled(form, '产品/账户', at), fundAccountOf({ projectid: ACCOUNT }));
+      await choose(world, hand, labelled(form, '证券', at), stk_id.slice(0, 6));
+      await fill(hand, labelled(form, '价格', at), price);
+      await fill(hand, labelled(form, '数量', at), String(qty));
+    }
+    if (question() !== form) return;
+    tell(`writes ${lines.map(({ qty }) => qty)}`);
+    for (let times = between(1, 3); times && isSeen(form!); times--) {
+      const before = told.length;
+      const shown = () => [...form!.querySelectorAll<HTMLElement>('.condition-orders tbody tr:not(.reason)')];
+      const wasThere = lines.map(({ qty }) => there(qty));
+      harm();
+      await hand.press('Enter');
+      await pass(100);
+      await answer(
+        () =>
+          !isSeen(form!) ||
+          !form!.querySelector('input:disabled') ||
+          shown().every((row) => readable(row.querySelector('.state'))),
+        form,
+      );
+      await pass(500);
+      const news = told.slice(before).join(' ');
+      const isDone = !isSeen(form!) && /已提交\d+条条件单/.test(news);
+      for (const [at, { qty }] of lines.entries()) {
+        const text = isDone ? '已提交' : readable(shown()[at]?.querySelector('.state')) || '未提交';
+        const said = saidOf(text);
+        tell(`${qty}: ${text}; the firm has ${there(qty)}`);
+        const more = said === 'done' || there(qty) > 1 ? there(qty) : there(qty) - wasThere[at]!;
+        faults.push(...faultsOfAnswer(String(qty), { said, text: `${text} ${readable(form)}` }, [more]));
+      }
+    }
+  };
+
+  for (let step = between(5, 15); step > 0; step--) {
+    if (await tidyUp(world, hand)) await pass(2000);
+    const stays = await tidyUp(world, hand);
+    if (stays) faults.push(`it can't be closed: ${stays}`);
+    if (chance(45)) {
+      await openSheet();
+      if (panel()) await sendSheet();
+    } else if (chance(75)) await write();
+    else await window.reload(world.isSudden());
+    faults.push(...window.faults());
+    await pass(pick([100, 1000, 15_000]));
+  }
+  await world.recover(60_000);
+  tell(`${conditions.of(new Set([ACCOUNT])).length} orders`);
+  await window.close();
+  return faults;
+});
