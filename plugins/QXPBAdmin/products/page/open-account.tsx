@@ -77,6 +77,12 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
     }),
   );
 
+  /** One for all drawings: another one would load the templates again, and take away what has just been said. */
+  const [hold] = useState(() => (form: FormBox | null) => {
+    box.current = form;
+    if (form && textOf(brokerid)) void loadTemplates(brokerid);
+  });
+
   /**
    * One question after the other. The first that fails says why, and the kind of account can be chosen by hand. Answers why nothing
    * was read, or ''.
@@ -166,11 +172,7 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
     <div className="open-account">
       <div onBlur={({ target }) => target instanceof HTMLInputElement && target.type === 'password' && readOnce()}>
         <ConfigableFormBox
-          ref={(form) => {
-            const isFirst = !box.current && form;
-            box.current = form;
-            if (isFirst && textOf(brokerid)) void loadTemplates(brokerid);
-          }}
+          ref={hold}
           className="popup-box col-2"
           lbmin={fields}
           actiontype="3"
