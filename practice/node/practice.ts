@@ -24,12 +24,15 @@ import {
 import type { AccountDesk } from '../common/back-office/account-desk';
 import type { BusinessTimes } from '../common/back-office/business-times';
 import type { Combinations } from '../common/back-office/combinations';
+import type { CronJobs } from '../common/back-office/cron-jobs';
 import type { FirmDayEnd } from '../common/back-office/day-end';
 import type { FirmDictionaries } from '../common/back-office/dictionaries';
 import type { EtfFees } from '../common/back-office/etf-fees';
 import type { MarketDays } from '../common/back-office/market-days';
 import type { Organisations } from '../common/back-office/organisations';
 import type { DescribedScreens } from '../common/back-office/screens';
+import type { SecurityTasks } from '../common/back-office/security-init';
+import type { ServiceGroups } from '../common/back-office/service-groups';
 import type { Staff } from '../common/back-office/staff';
 import type { SystemParameters } from '../common/back-office/system-parameters';
 import type { TradeControls } from '../common/back-office/trade-controls';
@@ -132,6 +135,9 @@ export interface Practice extends PracticeAddresses {
   organisations: Pick<Organisations, 'rows' | 'change'>;
   /** What operators keep of the trades, strategies and fees of organisations. */
   tradeControls: Pick<TradeControls, 'rows'>;
+  cronJobs: CronJobs;
+  serviceGroups: ServiceGroups;
+  securityTasks: SecurityTasks;
   strategyLimits: Pick<StrategyLimits, 'rows'>;
   etfFees: Pick<EtfFees, 'sets'>;
   dictionaries: Pick<FirmDictionaries, 'rows' | 'describe'>;
@@ -247,7 +253,8 @@ export async function startPractice({
     ...{ dictionaries: firm.dictionaries, businessTimes: firm.businessTimes, marketDays: firm.marketDays },
     ...{ screens: firm.screens, staff: firm.staff },
     ...{ tradeControls: firm.tradeControls, strategyLimits: firm.strategyLimits, etfFees: firm.etfFees },
-    ...{ combinations: firm.combinations, accountDesk: firm.accountDesk },
+    ...{ combinations: firm.combinations, accountDesk: firm.accountDesk, cronJobs: firm.cronJobs },
+    ...{ serviceGroups: firm.serviceGroups, securityTasks: firm.securityTasks },
     news: firm.news,
     calendar: firm.calendar,
     feedback: firm.feedback,

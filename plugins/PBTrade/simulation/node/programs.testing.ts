@@ -36,6 +36,7 @@ export async function startPrograms(
   folder: string,
   /** What its user chooses when he is asked for files. */
   chosen: () => readonly string[] = () => [],
+  isBackOffice = false,
 ) {
   const { clock, firm, hold, tell } = world;
   const { practice } = firm;
@@ -45,7 +46,10 @@ export async function startPrograms(
     ...[string, string, string, string],
   ];
   for (const path of [userData, logToday, records]) mkdirSync(path, { recursive: true });
-  const env = { NOVRA_PRACTICE: JSON.stringify(practice), APP_START_SN: '1', NOVRA_FILE_SERVICE_URL: 'http://files' };
+  const env = {
+    ...{ NOVRA_PRACTICE: JSON.stringify(practice), APP_START_SN: '1', NOVRA_FILE_SERVICE_URL: 'http://files' },
+    ...(isBackOffice && { NOVRA_BACK_OFFICE: '1' }),
+  };
 
   const bus = testBus();
   const places = [0, 1, 2, 3, 4, 5, 6].map((id) => bus.place(id));
@@ -65,6 +69,8 @@ export async function startPrograms(
         channel: (name) => worker.channel(name),
         open: () => ({ wire, openRecorder }),
       }),
+    'admin-backend': (port) =>
+      runBackendWorker({ ...common, port, channel: (name) => worker.channel(name), open: () => ({ wire }) }),
     'site-sockets': (port) => serveSockets(port, openSocket),
     // these come by a real line
     'base-info-files': (port) =>

@@ -20,7 +20,9 @@ import { simulate, type World } from './world.testing';
 // The trading window itself, with all of its pages, in a document of this process.
 
 /** The terminal's build lists its plugins. */
-const plugins = { PBTrade: { js: join(import.meta.dirname, '../../page/index.tsx') } };
+const pluginsOf = (names: readonly string[]) =>
+  Object.fromEntries(names.map((name) => [name, { js: join(import.meta.dirname, `../../../${name}/page/index.tsx`) }]));
+const plugins = { traders: pluginsOf(['PBTrade']), office: pluginsOf(['QXPBAdmin', 'OpManager']) };
 /** The terminal doesn't wait longer for what its pages have to put away. */
 const SAVING = 1000;
 /** For one step of a login. */
@@ -51,16 +53,18 @@ export const simulatePages = (name: string, live: (world: World) => Promise<read
   simulate(name, live, { securities: 1200, days: 1, patience: 10 * 60_000 });
 
 /** One at a time: its document is this process's. */
-export async function openWindow(world: World, account = '100001'): Promise<TradingWindow> {
+export async function openWindow(world: World, account = '100001', isBackOffice = false): Promise<TradingWindow> {
   const folder = mkdtempSync(join(tmpdir(), 'window-'));
   const found: string[] = [];
   let chosen: readonly string[] = [];
-  const open = () =>
-    openPage(world, folder, account, () => {
+  const open = () => {
+    const choose = () => {
       const paths = chosen;
       chosen = [];
       return paths;
-    });
+    };
+    return openPage(world, folder, account, choose, isBackOffice);
+  };
   let page = await open();
   const reader = openReader(world, Number(account));
   const hand = openHand(world);
@@ -106,11 +110,17 @@ export async function openWindow(world: World, account = '100001'): Promise<Trad
   };
 }
 
-async function openPage(world: World, folder: string, account: string, chosen: () => readonly string[]) {
+async function openPage(
+  world: World,
+  folder: string,
+  account: string,
+  chosen: () => readonly string[],
+  isBackOffice: boolean,
+) {
   const { clock, firm, pass, tell } = world;
   // a page begins with modules that remember nothing
   vi.resetModules();
-  const programs = await startPrograms(world, folder, chosen);
+  const programs = await startPrograms(world, folder, chosen, isBackOffice);
   const { page: ipc, env, appPaths, startWorker } = programs;
   const dom = openDom(clock, randomOf(world.between(1, 1e9)));
   await loadLibraries();
@@ -132,7 +142,7 @@ async function openPage(world: World, folder: string, account: string, chosen: (
     onQuit: (save: () => void | Promise<void>) => void saves.push(save),
   };
   const client = createClient(ipc, request.port, clock, { db: request.tables });
-  const fetch = async () => ({ json: async () => plugins });
+  const fetch = async () => ({ json: async () => (isBackOffice ? plugins.office : plugins.traders) });
   Object.assign(globalThis, { OB, client, logger, fetch, plugins: {} });
   await import('../../../../base/renderer/page/main/start');
 
