@@ -37,14 +37,23 @@ const verdicts = [
   [/成功/, 'done'],
 ] as const;
 
-/** Ticks these alone and does it with them. Gives what the screen says: "kept" where it never came to that. */
+/** "kept": it never came to that. */
+interface Heard {
+  readonly said: (typeof verdicts)[number][1] | 'kept' | 'silent';
+  readonly text: string;
+}
+
+/** Ticks these alone and does it with them. Gives what the screen says. */
 export async function actOn(
-  { pass, between, tell }: World,
-  { hand, told }: TradingWindow,
-  { key, asks, told: begins, place = '.list-tab, .instr-manage .rows', tab = /^(今日|篮子)?指令$/ }: ListAction,
+  world: World,
+  window: TradingWindow,
+  action: ListAction,
   /** Their numbers, or how their rows begin. */
   wanted: readonly (number | string)[],
-): Promise<{ said: (typeof verdicts)[number][1] | 'kept' | 'silent'; text: string }> {
+): Promise<Heard> {
+  const { pass } = world;
+  const { hand, told } = window;
+  const { key, place = '.list-tab, .instr-manage .rows', tab = /^(今日|篮子)?指令$/ } = action;
   const start = told.length;
   const lists = [...document.querySelectorAll('[role=radiogroup] label')].filter(isSeen);
   const list = lists.find((one) => tab.test(readable(one)));
@@ -54,17 +63,32 @@ export async function actOn(
   const isMeant = (row: Element) =>
     wanted.some((one) => typeof one === 'string' && readable(row).startsWith(one)) ||
     [...row.querySelectorAll('[role=gridcell]')].some((cell) => wanted.includes(Number(readable(cell) || Number.NaN)));
-  for (const row of rows())
-    if (isMeant(row) !== row.matches('.checked')) await hand.click(row.querySelector('.check_box'));
+  for (const row of rows()) {
+    if (isMeant(row) === row.matches('.checked')) continue;
+    await hand.click(row.querySelector('.check_box'));
+    // a basket's row ticks those below it
+    await pass(50);
+  }
   if (!rows().some(isMeant)) return { said: 'kept', text: 'it is in no list' };
   // he reads what he has ticked
   await pass(600);
   // a machine that has just woken leaves out what he clicks
   const lost = told.slice(start).find((one) => one.includes('刚才的操作未执行'));
   if (lost) return { said: 'kept', text: lost };
-  const before = told.length;
   const button = seen(`[data-action=${key}]`);
-  await (button ? hand.click(button) : hand.press(key));
+  return hearOf(world, window, action, wanted.length, () => (button ? hand.click(button) : hand.press(key)));
+}
+
+/** He presses the button, agrees to what he is asked about so many, and reads what became of them. */
+export async function hearOf(
+  { pass, between, tell }: World,
+  { hand, told }: TradingWindow,
+  { asks, told: begins }: ListAction,
+  most: number,
+  press: () => Promise<void>,
+): Promise<Heard> {
+  const before = told.length;
+  await press();
   let [isPressed, notice, asked, since] = [false, '', question(), PATIENCE];
   for (let left = PATIENCE; left > 0; left -= 100) {
     await pass(100);
@@ -86,7 +110,7 @@ export async function actOn(
     const isMeantQuestion = asked.getAttribute('aria-label') === asks;
     // something that he has ticked, or hasn't, may have got lost on the way
     const count = Number(/指令数量 (\d+) 条/.exec(text)?.[1] ?? 0);
-    if (isMeantQuestion && count > wanted.length) {
+    if (isMeantQuestion && count > most) {
       await hand.press('Escape');
       continue;
     }

@@ -1,14 +1,14 @@
-import { PB_LBM } from '@ob/trade';
+import { PB_GSDT_InstrType, PB_LBM } from '@ob/trade';
 import { carelessHand, clickable } from './careless.testing';
-import { actions, actOn, leaveOut, openTab } from './day-lists.testing';
-import { labelled } from './dialogs.testing';
+import { actions, actOn, hearOf, leaveOut, openTab } from './day-lists.testing';
+import { buttonIn, labelled } from './dialogs.testing';
 import { fill } from './fields.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
-// A dealer carries out what managers have placed: what is ticked, and one by one at prices of his own and in parts, with care and in a
-// hurry, while some of it is taken back.
+// A dealer carries out what managers have placed, baskets too: what is ticked, all of a basket, and one by one at prices of his own and
+// in parts, with care and in a hurry, while some of it is taken back.
 
 const [DEALT, DEALER] = [1009, 100009];
 const MANAGER = { uid: 100001, name: '周明远' };
@@ -30,12 +30,20 @@ simulatePages('exec page', async (world) => {
   const faults: string[] = [];
   let count = 0;
   const place = () => {
-    const stkcode = pick(CODES);
-    const { close } = exchange.security({ market: '1', stkcode });
-    const price = Number((close * pick([0.95, 1, 1.03])).toFixed(2));
-    const line = { projectid: DEALT, market: '1', stkcode, bsflag: '0B', qty: 400 * ++count, pricemode: '2', price };
-    const [outcome] = exchange.place([{ ...line, amount: 0, more: {} }], MANAGER);
-    tell(`placed ${line.qty} of ${stkcode} at ${price}: ${outcome!['instrsno']} ${outcome!.errmsg}`);
+    const qty = 400 * ++count;
+    const lines = (chance(40) ? CODES.slice(between(0, 2)) : [pick(CODES)]).map((stkcode) => {
+      const { close } = exchange.security({ market: '1', stkcode });
+      const price = Number((close * pick([0.95, 1, 1.03])).toFixed(2));
+      return {
+        ...{ projectid: DEALT, market: '1', stkcode, bsflag: '0B', qty, pricemode: '2', price },
+        amount: 0,
+        more: {},
+      };
+    });
+    const { Single, Combine } = PB_GSDT_InstrType;
+    const [outcome] = exchange.place(lines, MANAGER, { instrtype: lines.length > 1 ? Combine : Single });
+    const placed = lines.map(({ stkcode, price }) => `${stkcode} at ${price}`);
+    tell(`placed ${qty} of ${placed}: ${outcome!['instrsno']} ${outcome!.errmsg}`);
   };
   const waiting = () =>
     [...exchange.instrs.values()].filter((instr) => JSON.stringify(instr['awaitlist']).includes(String(DEALER)));
@@ -51,41 +59,70 @@ simulatePages('exec page', async (world) => {
     } else exchange.cancelInstr(instr.instrsno, instr.stkid, {}, MANAGER);
     tell(`its manager wants ${instr.instrsno} back`);
   };
-  const ordersOf = (numbers: readonly number[]) =>
-    [...exchange.orders.values()].filter(({ instrsno }) => numbers.includes(Number(instrsno)));
+  type Instr = ReturnType<typeof waiting>[number];
+  const ordersOf = (instrs: readonly Instr[]) =>
+    [...exchange.orders.values()].filter(({ instrkid }) => instrs.some(({ kid }) => kid === instrkid));
 
   const rows = () => [...(seen('.instr-manage .rows')?.querySelectorAll('.GridRow') ?? [])].filter(isSeen);
 
   const executeTicked = async () => {
-    const meant = waiting().filter(() => chance(60));
+    const chosen = new Set(waiting().flatMap(({ instrsno }) => (chance(60) ? instrsno : [])));
+    const meant = waiting().filter(({ instrsno }) => chosen.has(instrsno));
     if (!meant.length) return;
     const numbers = meant.map(({ instrsno }) => instrsno);
     const name = pick(['execute', 'execute', 'refuseToExecute'] as const);
     tell(`means to ${name} ${numbers}`);
     const steps = exchange.steps.length;
     for (let more = between(0, 2); more > 0; more--) world.clock.after(between(1000, 8000), interfere);
-    const { said, text } = await actOn(world, window, actions[name], numbers);
+    judge(name, meant, steps, await actOn(world, window, actions[name], numbers));
+  };
+  const judge = (
+    name: string,
+    meant: readonly Instr[],
+    steps: number,
+    { said, text }: Awaited<ReturnType<typeof actOn>>,
+  ) => {
     const done = exchange.steps.slice(steps).filter(({ user }) => user.uid === DEALER);
     const successes = Number(/成功 (\d+) 条/.exec(text)?.[1] ?? 0);
     tell(`${said} "${text}": ${done.map(({ instr, kind }) => `${kind} ${instr.instrsno}`)}`);
-    const others = done.filter(({ instr }) => !numbers.includes(instr.instrsno));
+    const others = done.filter(({ instr }) => !meant.includes(instr));
     if (others.length) faults.push(`${others.map(({ instr }) => instr.instrsno)} weren't meant`);
     if (said === 'silent') faults.push(`nobody says what became of ${name}: ${text}`);
     const untold = meant.filter((instr) => wantedBack.has(instr)).length;
     if (successes > done.length + untold)
       faults.push(`${successes} were told as done, and ${done.length} are: ${text}`);
   };
+  /** As the basket's own button says it. */
+  const executeBasket = async () => {
+    const groups = rows().filter((one) => one.matches('.isGroup'));
+    if (!groups.length) return;
+    const group = pick(groups);
+    await hand.click(group.querySelector('.stkcode'));
+    await pass(1000);
+    const desk = seen('.exec-desk .exec-form');
+    const number = Number(readable(desk?.querySelector('h3')).replace(/\D/g, ''));
+    const name = pick(['execute', 'execute', 'refuseToExecute'] as const);
+    const button = buttonIn(desk, name === 'execute' ? /^执行整个/ : /^拒绝/);
+    const meant = waiting().filter(({ instrsno }) => instrsno === number);
+    if (!button || !readable(group).includes(String(number))) return tell(`the basket isn't there: ${readable(desk)}`);
+    tell(`means to ${name} all ${meant.length} of ${number}`);
+    const steps = exchange.steps.length;
+    for (let more = between(0, 2); more > 0; more--) world.clock.after(between(0, 8000), interfere);
+    judge(name, meant, steps, await hearOf(world, window, actions[name], meant.length, () => hand.click(button)));
+  };
   /** A part at a price of his own. */
   const executeOne = async () => {
     if (!waiting().length) return;
     const instr = pick(waiting());
-    const { instrsno, instrqty, orderqty, instrprice } = instr;
-    const row = rows().find((one) => readable(one).includes(String(instrsno)));
+    const { instrsno, instrqty, orderqty, instrprice, stkcode } = instr;
+    const row = rows().find((one) => [String(instrsno), stkcode].every((text) => readable(one).includes(text)));
     if (!row) return;
     await pass(100);
     await hand.click(row.querySelector('[role=gridcell]:nth-child(3)') ?? row);
     await pass(1500);
-    const isShown = () => readable(seen('.instr-detail header span')) === String(instrsno);
+    const isShown = () =>
+      readable(seen('.instr-detail header span')) === String(instrsno) &&
+      readable(seen('.instr-detail')).includes(stkcode);
     const form = () => seen('.exec-form');
     if (!isShown() || !form()?.querySelector('input:enabled')) return tell(`${instrsno} isn't there`);
     const button = () => form()?.querySelector('footer button');
@@ -95,7 +132,7 @@ simulatePages('exec page', async (world) => {
     await fill(hand, labelled(form(), '执行数量'), String(qty));
     await pass(600);
     if (!isShown()) return tell(`${instrsno} has gone`);
-    const [before, heard] = [ordersOf([instrsno]).length, told.length];
+    const [before, heard] = [ordersOf([instr]).length, told.length];
     tell(`has ${qty} of ${instrsno} ordered at ${price}`);
     if (chance(30)) world.clock.after(between(0, 5000), interfere);
     await hand.click(button());
@@ -111,7 +148,7 @@ simulatePages('exec page', async (world) => {
       if (left < PATIENCE - 500)
         text ||= /未执行：.*|请输入.*|执行[价数].*/.exec(readable(form()?.querySelector('.told')))?.[0] ?? '';
     }
-    const own = ordersOf([instrsno]).slice(before);
+    const own = ordersOf([instr]).slice(before);
     const done = own.map(({ orderqty: ordered, orderprice }) => `${ordered} at ${orderprice}`);
     tell(`"${text}": ${done}`);
     if (!text) faults.push(`nobody says what became of ${qty} of ${instrsno}, which has ${done}: ${readable(form())}`);
@@ -129,7 +166,10 @@ simulatePages('exec page', async (world) => {
     await pass(1000);
     const isResting = ({ orderqty, matchqty, cancelqty }: ReturnType<typeof ordersOf>[number]) =>
       orderqty - matchqty - cancelqty > 0;
-    const orders = ordersOf([Number(readable(seen('.instr-detail header span')))]).filter(isResting);
+    const shown = [...(seen('.exec-records')?.querySelectorAll('[role=gridcell]') ?? [])].map(readable);
+    const orders = [...exchange.orders.values()].filter(
+      (one) => isResting(one) && shown.includes(String(one.ordersno)),
+    );
     if (!orders.length) return;
     const numbers = orders.map(({ ordersno }) => ordersno);
     tell(`takes back ${numbers}`);
@@ -139,7 +179,7 @@ simulatePages('exec page', async (world) => {
     if (said === 'silent') faults.push(`nobody says what became of the cancel of ${numbers}: ${text}`);
     if (said === 'done' && left)
       faults.push(`${left} of ${numbers} are left, and all were told as taken back: ${text}`);
-    if (/refused|unsent|kept/.test(said) && !left)
+    if (/refused|unsent|kept/.test(said) && orders.every(({ cancelqty }) => cancelqty > 0))
       faults.push(`${numbers} are taken back, and told as ${said}: ${text}`);
   };
   const executeInHurry = async () => {
@@ -164,6 +204,7 @@ simulatePages('exec page', async (world) => {
     if (!seen('.instr-manage')) await window.openMenu('指令管理');
     if (chance(80)) await openTab(hand, '待处理');
     if (chance(30)) await executeTicked();
+    else if (chance(25)) await executeBasket();
     else if (chance(20)) await takeOrdersBack();
     else if (chance(50)) await executeOne().catch(({ message }) => tell(`gave up: ${message}`));
     else if (chance(85)) await executeInHurry().catch(({ message }) => tell(`gave up: ${message}`));
@@ -172,8 +213,9 @@ simulatePages('exec page', async (world) => {
     faults.push(...window.faults().filter((fault) => !isSilent || !fault.includes('read quantity of 30004')));
     await pass(pick([100, 1000, 15_000]));
   }
-  for (const { instrsno, instrqty } of exchange.instrs.values()) {
-    const ordered = ordersOf([instrsno]).reduce((sum, { orderqty, cancelqty }) => sum + orderqty - cancelqty, 0);
+  for (const instr of exchange.instrs.values()) {
+    const { instrsno, instrqty } = instr;
+    const ordered = ordersOf([instr]).reduce((sum, { orderqty, cancelqty }) => sum + orderqty - cancelqty, 0);
     if (ordered > instrqty) faults.push(`${instrsno} wants ${instrqty}, and ${ordered} are ordered`);
   }
   await window.close();
