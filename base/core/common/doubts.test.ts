@@ -49,10 +49,17 @@ test.each([
   const [, rows, answers, questions, sent] = test;
   const own = desk();
   own.script.push(...answers);
-  const cameSince = await askAgain(own.doubtAbout(rows), own.ask, own.clock);
+  const cameSince = await askAgain(own.doubtAbout(rows), rows, own.ask, own.clock);
   const came = cameSince?.(rows) ?? rows;
   for (const row of rows) if (!came.includes(row)) own.send(row);
   expect([own.questions, own.sent]).toEqual([questions, sent]);
+});
+
+test('who says no to what arrives while he reads is asked before he sends the same', async () => {
+  const { clock, doubtAbout, ask, questions, script } = desk();
+  script.push({ yes: false, hears: 'a' }, { yes: false });
+  for (let press = 0; press < 2; press++) expect(await askAgain(doubtAbout(['a']), ['a'], ask, clock)).toBe(undefined);
+  expect(questions).toEqual(['a', 'a']);
 });
 
 test('a form that says "it has come since" stays open, and its next press is asked about before it sends', async () => {

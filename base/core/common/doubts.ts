@@ -30,13 +30,17 @@ const UNWANTED = '已取消';
 export const repeatQuestion = (isDone: boolean): string =>
   `上一次相同的提交${isDone ? '已成功' : '没有收到应答，可能已经生效'}。请先核对，确定再次提交？`;
 
-/** Asks where there is doubt. Only who means it gets the last look, without which nothing may go out. */
+/** Asks where there is doubt about `rows`. Only who means them gets the last look, without which nothing may go out. */
 export async function askAgain<T>(
   { text, cameSince }: Doubt<T>,
+  rows: readonly T[],
   ask: Ask,
   clock: Pick<Clock, 'passed'>,
 ): Promise<CameSince<T> | undefined> {
-  return !text || (await askReader(() => ask(text), clock)) ? cameSince : undefined;
+  if (!text || (await askReader(() => ask(text), clock))) return cameSince;
+  // who says no doesn't know what has come while he read: he is asked before he sends the same
+  cameSince(rows);
+  return undefined;
 }
 
 /**
@@ -49,14 +53,14 @@ export async function askBeforeForm<T>(
   clock: Pick<Clock, 'passed'>,
 ): Promise<((row: T) => Promise<string>) | undefined> {
   let doubt: Doubt<T>;
-  const begin = () => {
+  const begin = (rows: readonly T[] = []) => {
     doubt = doubtAbout();
-    return askAgain(doubt, ask, clock);
+    return askAgain(doubt, rows, ask, clock);
   };
   let cameSince = await begin();
   if (!cameSince) return undefined;
   return async (row) => {
-    cameSince ??= await begin();
+    cameSince ??= await begin([row]);
     if (!cameSince) return UNWANTED;
     if (!cameSince([row]).length) return '';
     cameSince = undefined;

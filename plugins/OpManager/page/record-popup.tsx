@@ -22,7 +22,7 @@ interface RecordPopup<V extends object> {
   saved(): void;
 }
 
-const MADE = '上一次提交已成功，本次未提交，请先在列表中核对';
+const MADE = '此前有一次提交已成功，本次未提交，请先在列表中核对';
 
 /**
  * Sends a record; one that may be there already only when the user wants it again. `changed`: the list may have another row.
@@ -34,7 +34,7 @@ export async function sendRecord<V extends object>(
   changed: () => void,
 ): Promise<boolean> {
   const ask = (message: string) => confirm({ title, message, confirmText: '再次提交' });
-  const cameSince = await askAgain(edit.doubt, ask, systemClock);
+  const cameSince = await askAgain(edit.doubt, [edit], ask, systemClock);
   if (!cameSince) return false;
   if (cameSince([edit]).length) {
     edit.form.invalidate(MADE);

@@ -49,7 +49,7 @@ export class ConditionQuestions {
   async mayRepeat(orders: readonly ConditionSubject[], isMeant = async (): Promise<boolean> => true): Promise<boolean> {
     const { unheard, confirm, clock, warn } = this.host;
     const ask = (doubt: string) => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
-    const cameSince = await askAgain(unheard.doubtAbout(orders), ask, clock);
+    const cameSince = await askAgain(unheard.doubtAbout(orders), orders, ask, clock);
     if (!cameSince || !(await isMeant())) return false;
     const came = countSubjects(cameSince(orders));
     if (came) warn(toldSince(came, orders.length - came));

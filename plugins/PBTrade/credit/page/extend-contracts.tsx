@@ -45,7 +45,7 @@ export const extendAction = (extended: () => void = () => {}): ListAction => ({
     }
     const account = tradeCacheStore.asset(contracts[0]![F.FN_PROJECTID]);
     const ask = (message: string) => confirm({ title: '两融合约展期', message });
-    const cameSince = await askAgain(doubtOfExtensions(host.sent, contracts), ask, systemClock);
+    const cameSince = await askAgain(doubtOfExtensions(host.sent, contracts), contracts, ask, systemClock);
     if (!cameSince) return [];
     const outcomes = await askToExtend(new ContractExtension(host, account, contracts), cameSince);
     if (!outcomes) return [];

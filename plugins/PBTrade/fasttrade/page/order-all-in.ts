@@ -41,7 +41,7 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   const what = `全仓${businessProps[textOf(bsflag)]?.text ?? ''}${stock!.name} ${stkcode}，价格${price}`;
   const ask = (doubt: string) =>
     confirm({ title: '下单确认', message: `${what}。${doubt}。是否仍要下单？`, confirmText: '仍然下单' });
-  const cameSince = isCancelOrder ? undefined : await askAgain(doubtAbout([row]), ask, systemClock);
+  const cameSince = isCancelOrder ? undefined : await askAgain(doubtAbout([row]), [row], ask, systemClock);
   if (!cameSince) return { row, state: 'kept', reason: '已取消' };
   if (cameSince([row]).length) return cameBefore(row);
   const isResting = (one: TradeRow) => isMeant(one) && isOpen(one);

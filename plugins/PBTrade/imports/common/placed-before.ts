@@ -67,7 +67,7 @@ const PLACED = '今日已有相同的指令';
 export async function heldAsPlaced(host: PlacedHost, rows: readonly TradeRow[]): Promise<string> {
   const note = host.note(rows.map(({ projectid }) => projectid));
   const { known, ...doubt } = doubtAbout(host.instrs, rows, note);
-  const cameSince = await askAgain(doubt, host.confirm, host.clock);
+  const cameSince = await askAgain(doubt, rows, host.confirm, host.clock);
   if (!cameSince) return known ? PLACED : '已取消';
   return cameSince(rows).length ? PLACED : '';
 }

@@ -265,7 +265,7 @@ export class LendingExtendSettings {
     clock: Pick<Clock, 'passed'>,
   ): Promise<string | undefined> {
     const { wanted, desk } = this;
-    const cameSince = await askAgain(desk.service.doubtAboutExtensions(wanted), agrees, clock);
+    const cameSince = await askAgain(desk.service.doubtAboutExtensions(wanted), wanted, agrees, clock);
     return cameSince && (cameSince(wanted).length ? DONE_SINCE : '');
   }
 

@@ -35,7 +35,8 @@ export function openCreditTransfer(): void {
     async onBtnClick(press) {
       if (press === 1) return true;
       const ask = (doubt: string) => confirm({ message: `${doubt}。确定继续划转？` });
-      const cameSince = await askAgain(doubtAbout(transfer.wanted, true), ask, systemClock);
+      const { wanted } = transfer;
+      const cameSince = await askAgain(doubtAbout(wanted, true), wanted, ask, systemClock);
       if (!cameSince) return false;
       doubts?.dispose();
       if (cameSince(transfer.wanted).length) {

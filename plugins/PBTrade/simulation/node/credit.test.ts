@@ -173,8 +173,9 @@ simulate('credit', async (world) => {
       await think(world, reader);
       return void tell(`${payment.name}: ${text}`);
     };
-    const cameSince = await askAgain(doubtOfOrders(cache.untold, transfer.wanted, true), refuse, clock);
-    if (!cameSince || page !== own || transfer.refusal || cameSince(transfer.wanted).length) return;
+    const { wanted } = transfer;
+    const cameSince = await askAgain(doubtOfOrders(cache.untold, wanted, true), wanted, refuse, clock);
+    if (!cameSince || page !== own || transfer.refusal || cameSince(wanted).length) return;
     tell(`${payment.name} goes out`);
     const send = (request: InstrOrderRequest) => rules.crdt.instrOrderMulti(request);
     hearAll(own, payment, await sendRows({ clock, send }, transfer.wanted, transferRequest));
