@@ -90,10 +90,14 @@ test('who sends a new record again after a silence is asked by the way out, and 
   await vi.waitFor(() => expect(cameSince([edit])).toEqual([edit]));
   const { doubt } = edit;
   expect([text, doubt.text, doubt.cameSince([edit])]).toEqual([
-    '上一次提交没有收到答复，可能已经生效。请先在列表中核对，确定再次提交？',
-    '上一次提交已成功。请先在列表中核对，确定再次提交？',
+    '此前有一次提交没有收到答复，可能已经生效。请先在列表中核对，确定再次提交？',
+    '此前有一次提交已成功。请先在列表中核对，确定再次提交？',
     [],
   ]);
+  // what is refused after that isn't meant
+  host.ask = async () => ({ ...answer, errcode: -1, errmsg: '后台忙' });
+  await edit.form.submit();
+  expect(edit.doubt.text).toMatch(/^此前有一次提交已成功/);
   // of the one that goes out next nobody knows again
   host.ask = async () => ({ ...answer, errcode: TIMED_OUT, isUnknown: true });
   await edit.form.submit();

@@ -134,7 +134,7 @@ export class RecordEdit<V extends object> {
     const { isMade, isBesideDoubtful } = this;
     const fate = isMade ? '已成功' : '没有收到答复，可能已经生效';
     return {
-      text: isBesideDoubtful ? `上一次提交${fate}。请先在列表中核对，确定再次提交？` : '',
+      text: isBesideDoubtful ? `此前有一次提交${fate}。请先在列表中核对，确定再次提交？` : '',
       cameSince: (edits) => (this.isMade && !isMade ? edits : []),
     };
   }

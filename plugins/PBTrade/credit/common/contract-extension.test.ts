@@ -84,6 +84,7 @@ test('a contract whose application nobody has answered is extended again only wh
   await applying;
   const again = new ContractExtension(host, {}, extension.contracts.slice(0, 1));
   expect([await again.apply(cameSince), asked.length]).toMatchObject([[{ type: 'fail' }], 3]);
+  expect(doubt().text).toMatch(/^1条合约此前的展期申请已受理，/);
 });
 
 test.each([

@@ -14,7 +14,7 @@ import {
 } from '@ob/trade';
 import { makeAutoObservable } from 'mobx';
 import { isUnpaid } from '../../rules/common/credit-calc';
-import type { SentAnswers } from '../../rules/common/sent-answers';
+import { fateOf, type SentAnswers } from '../../rules/common/sent-answers';
 
 // Contracts that end later than they were to. The counter says for how many months at most, and takes each contract by
 // itself.
@@ -61,7 +61,7 @@ export const doubtOfExtensions = (sent: ExtensionHost['sent'], contracts: readon
   sent.doubtAbout(
     contracts,
     keyOf,
-    ({ length }) => `${length}条合约此前的展期申请结果未知，可能已受理，请先核对到期日。确定再次申请展期？`,
+    (sent) => `${sent.length}条合约此前的展期申请${fateOf(sent)}，请先核对到期日。确定再次申请展期？`,
   );
 
 const agrees = (told: TradeRow | undefined) => told !== undefined && numberOf(told['error_no']) === 0;

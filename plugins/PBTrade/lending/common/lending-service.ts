@@ -9,7 +9,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { KeptDoubts } from '../../rules/common/kept-doubts';
-import { SentAnswers } from '../../rules/common/sent-answers';
+import { fateOf, SentAnswers } from '../../rules/common/sent-answers';
 import {
   type Connection,
   chunksOf,
@@ -249,8 +249,8 @@ export class LendingService extends LendingConnector {
 
   /** That the lender may have been asked for some of these already. */
   doubtAboutExtensions(contracts: readonly TradeRow[]): Doubt<TradeRow> {
-    const tell = ({ length }: readonly string[]) =>
-      `${length}条合约此前的展期申请结果未知，可能已受理，请先核对，确认是否继续?`;
+    const tell = (sent: readonly string[]) =>
+      `${sent.length}条合约此前的展期申请${fateOf(sent)}，请先核对，确认是否继续?`;
     return this.sent.doubtAbout(contracts, extensionKeyOf, tell);
   }
 

@@ -13,6 +13,9 @@ interface Sent {
   isRepeated?: boolean;
 }
 
+/** Of applications without words, from what the question is told of each: it may have become known since the one before. */
+export const fateOf = (sent: readonly string[]): string => (sent.some(Boolean) ? '结果未知，可能已受理' : '已受理');
+
 /**
  * What this window has sent that is no plain order (answers to quotes and declarations, what is done with contracts, condition
  * orders, what a lender is asked for), and what became of it: lists take a moment until they say so, and of what is unknown they
