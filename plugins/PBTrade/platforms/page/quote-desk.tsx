@@ -61,7 +61,8 @@ const sent = new SentAnswers();
 /** Gives what became of it, or nothing when the user has changed his mind. */
 async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   const ask = (message: string) => confirm({ title: '提示', message });
-  const begun = await beginAnswer({ sent, ask, clock: systemClock }, quote);
+  const instructions = () => tradeCacheStore.getInstr().values();
+  const begun = await beginAnswer({ sent, ask, instructions, clock: systemClock }, quote);
   if (!begun) return undefined;
   const answer = new QuoteAnswer(quote, answerHost);
   const { platform, name, label, isRefused = false } = quote;

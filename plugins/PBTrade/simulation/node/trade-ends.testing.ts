@@ -97,7 +97,8 @@ export class TradeEnds {
     if (!known) this.parts.push(part);
     for (let time = between(1, 3); time > 0 && person.desk === own; time--) {
       if (part.outcomes.some(({ state }) => state === 'done')) return;
-      const begun = await beginAnswer({ sent: person.answered, ask, clock }, quote);
+      const instructions = () => own.cache.getInstr().values();
+      const begun = await beginAnswer({ sent: person.answered, ask, clock, instructions }, quote);
       if (!begun) return;
       const answer = new QuoteAnswer(quote, {
         ...{ rules: own.bond, serves: () => true, stktype: () => '3' },
