@@ -28,6 +28,8 @@ const SHOWN = 5000;
 /** Until what an earlier run has placed is taken back as far as it is known: the day's records may lack some for ever. */
 const LOADED = 30_000;
 const LOOK_FOR_NEW = 200;
+/** An order may be written into its file after its cancel has come: so long a program that writes slowly is waited for. */
+const UNWRITTEN = 15_000;
 
 /**
  * Sends the rows of files, each once, some dozens side by side. An answer that doesn't come is no refusal: the firm's
@@ -118,8 +120,9 @@ export class FileSending extends RowSending {
       const known = instrsMeant(records.index, row);
       const shown = this.placed.isNewest(row, known) ? known : [];
       const missing = Math.max(0, this.placed.count(row) - shown.length);
+      const patience = known.length || this.placed.has(row) ? SHOWN : UNWRITTEN;
       if (this.placed.isAwaited(row)) since = clock.passed();
-      else if ((shown.length && !missing) || clock.passed() - since >= SHOWN)
+      else if ((shown.length && !missing) || clock.passed() - since >= patience)
         return { instrs: instrsToCancel(shown), missing };
     }
   }

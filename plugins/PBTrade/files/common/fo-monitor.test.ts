@@ -197,6 +197,26 @@ test('a cancel waits for the instruction that was dropped before it, and takes b
   expect([cancelled, written]).toEqual([['1'], ['N0 0 ', 'C 0 ']]);
 });
 
+test('a cancel that has come before its order was written takes it back all the same', async () => {
+  const known: Record<string, TradeRow> = {};
+  const proIdMap = { 1: { local_report_no: { N0: known }, local_group_no: {} } };
+  const place = () => {
+    known['1'] = { kid: '1', projectid: '1', instr_filename: { name: 'instr_1.csv', startTime: '1' } };
+    return { errcode: 0, errmsg: '' };
+  };
+  const { monitor, requests, written, wait } = open(place, {
+    records: { index: { proIdMap }, getFastFileOrder: () => [] },
+  });
+  requests.batchCancelFoInstr = (_request, callback) => callback?.(null, { errcode: 0, errmsg: '' });
+  const data = [{ local_cancel_no: 'C', group_flag: '0', local_no: 'N0', projectid: '1' }];
+  monitor.addCache({ cancel: [{ ...fileOf('1'), kid: 'cancel', name: 'cancel_1.csv', type: '2', data }] });
+  await wait(9000);
+  expect(written).toEqual([]);
+  monitor.addCache({ instr: [fileOf('1')] });
+  await wait(2000);
+  expect(written).toEqual(['N0 0 ', 'C 0 ']);
+});
+
 test.each([
   ['waits for all of them', 2000, '0 '],
   ['says how many of them are left where they don’t come', 60_000, '999 3条中1条未撤单：指令尚未到达'],
