@@ -67,6 +67,25 @@ export function hear(
   });
 }
 
+/**
+ * What is wrong with what he has heard of something that went out `sent` times, and is there `there` times: of some of them he may have
+ * heard nothing.
+ */
+export function faultsOfTold(
+  name: string,
+  { sent, there }: { readonly sent: number; readonly there: number },
+  heard: readonly Pick<RowOutcome, 'state'>[],
+): string[] {
+  const count = (wanted: RowOutcome['state']) => heard.filter(({ state }) => state === wanted).length;
+  const [done, refused] = [count('done'), count('refused')];
+  return [
+    ...(there < done ? [`${name} was told as done ${done} times, and is there ${there} times`] : []),
+    ...(there > sent - refused
+      ? [`${name} went out ${sent} times, was told as refused ${refused} times, and is there ${there} times`]
+      : []),
+  ];
+}
+
 /** What orders from a list's rows need of his page, beside its question. */
 export function rowOrdersOf(
   { clock, tell }: World,

@@ -1,6 +1,7 @@
 import { PB_LBM, READING, type Security, type TradeRow, textOf } from '@ob/trade';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
-import { openTerminal } from './ordering-terminal.testing';
+import { faultsOfTold } from './desk.testing';
+import { leftInMarket, openTerminal } from './ordering-terminal.testing';
 import { simulate } from './world.testing';
 
 // A trader who wants so many shares, not one more, takes his order back and has it again by Enter, at another price or the same,
@@ -105,6 +106,12 @@ simulate('fast trade', async (world) => {
   if (taken() > wanted) faults.add(`${taken()} ordered, ${wanted} wanted`);
   const said = terminal.page.trade.now.form.errorMsg;
   if (said.startsWith('撤单完成后自动下单')) faults.add(`the form still says ${said}`);
+  const instrs = [...exchange.instrs.values()].filter(
+    ({ projectid, stkcode }) => projectid === ACCOUNT && stkcode === CODE,
+  );
+  const { sent, heard } = terminal.ordered;
+  for (const fault of faultsOfTold('his order', { sent, there: instrs.length }, heard)) faults.add(fault);
+  for (const fault of leftInMarket(world, terminal)) faults.add(fault);
   for (const { ordersno, orderqty, matchqty, cancelqty, instrkid } of exchange.orders.values())
     tell(`order ${ordersno} of ${instrkid}: ${orderqty}, ${matchqty} filled, ${cancelqty} taken back`);
   terminal.close();

@@ -196,12 +196,13 @@ simulate('files', async (world) => {
   const results = resultsIn(folder, { instr: 'local_report_no' }, faults);
   for (const [no, { file }] of numbers) {
     const there = instrsOf(no);
-    const told = results.get(no);
+    // a text that the firm refuses as a whole has one line
+    const told = results.get(no) ?? results.get(file);
     const remarks = [...seen.values()].filter(({ name }) => name === file).map(({ remark }) => remark);
     const isSaid = remarks.some((remark) => /未发送|读取失败|没有当时的记录/.test(remark));
     const isDoubtful = remarks.some((remark) => remark.includes('没有当时的记录'));
     if (there.length > 1) faults.push(`${no} is there ${there.length} times`);
-    if (told === undefined && !results.has('') && (there.length ? !isDoubtful : !isSaid))
+    if (told === undefined && (there.length ? !isDoubtful : !isSaid))
       faults.push(`${no} has no result, and is there ${there.length} times`);
     if (told?.startsWith('0') && !there.length) faults.push(`${no} was told as done, and isn't there`);
     if (told && !told.startsWith('0') && !told.includes(UNKNOWN_RESULT) && there.length)
@@ -219,6 +220,8 @@ simulate('files', async (world) => {
     const told = outcomes.get(no);
     for (const one of isDone(no) ? meant : [])
       if (isOpen(one)) faults.push(`${one} was told as taken back by ${no}, and isn't`);
+    for (const one of told?.includes('未找到') ? meant : [])
+      if (isOpen(one)) faults.push(`${one} is there, and ${no} was told: ${told}`);
     const isDoubtful = [...cancels].some(
       ([other, nos]) => nos.some((one) => meant.includes(one)) && !/^999/.test(outcomes.get(other) ?? ''),
     );

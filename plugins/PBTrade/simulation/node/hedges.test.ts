@@ -117,7 +117,7 @@ simulate('hedges', async (world) => {
   };
   for (const uid of people.keys()) await open(uid);
   const ids: string[] = [];
-  const [refused, byHand] = [new Set<string>(), new Set<string>()];
+  const [done, refused, byHand] = [new Set<string>(), new Set<string>(), new Set<string>()];
   /** He has wanted what becomes of it himself. */
   const knows = (id: string) => told.push(`${nameOf(id)}剩余`);
   const twice: string[] = [];
@@ -128,6 +128,10 @@ simulate('hedges', async (world) => {
     if (/超出指令剩余/.test(outcome.errmsg) && !byHand.has(instr!.kid)) twice.push(instr!.kid);
     return outcome;
   };
+  /** What was told as answered, and isn't. */
+  const vain: string[] = [];
+  const answersOf = (uid: number, kid: unknown) =>
+    exchange.steps.filter(({ instr, user }) => instr.kid === kid && user.uid === uid).length;
   const nameOf = (id: string) => `期现${ids.indexOf(id) + 1}号`;
   const rowsOf = (id: string) => books.booked(id);
 
@@ -153,6 +157,7 @@ simulate('hedges', async (world) => {
     void send().then((answer) => {
       tell(`${wanted.name} answered ${answer.errcode ?? 0} ${answer.errmsg ?? ''}`);
       if (outcomeOf(answer) === 'refused') refused.add(uuid);
+      if (outcomeOf(answer) === 'done') done.add(uuid);
     });
   };
   const cancel = () => {
@@ -174,11 +179,15 @@ simulate('hedges', async (world) => {
       // his list asks nothing about what he has answered until he hears what came of it
       if (!rows.length || chance(30) || underWay.has(uid + id)) continue;
       underWay.add(uid + id);
+      const before = new Map(rows.map(({ kid }) => [kid, answersOf(uid, kid)]));
       const isPassed = chance(90);
       tell(`${uid} says ${isPassed ? 'yes' : 'no'} to ${rows.length} of ${nameOf(id)}`);
       void (isPassed ? page!.approve(rows) : page!.refuse(rows)).then((outcomes) => {
         underWay.delete(uid + id);
         tell(`${uid} hears ${outcomes.map(({ state, reason }) => state + reason)}`);
+        for (const { row, state } of outcomes)
+          if (state === 'done' && answersOf(uid, row['kid']) <= before.get(row['kid'])!)
+            vain.push(`${uid}'s answer to ${row['stkcode']} of ${nameOf(id)} was told as done, and never came`);
       });
     }
   };
@@ -259,10 +268,15 @@ simulate('hedges', async (world) => {
   const looked = new Set(ids.filter(isLooked));
   for (const uid of people.keys()) close(uid);
   queue.dispose();
-  return [...old, ...ids.flatMap((id) => faultsOf(id, told.filter((text) => text.includes(nameOf(id))).join('\n')))];
+  return [
+    ...vain,
+    ...old,
+    ...ids.flatMap((id) => faultsOf(id, told.filter((text) => text.includes(nameOf(id))).join('\n'))),
+  ];
 
   function faultsOf(id: string, texts: string): string[] {
     const rows = rowsOf(id);
+    if (!rows.length && done.has(id)) return [`${nameOf(id)} was told as done, and isn't there`];
     const story = {
       ...{ name: nameOf(id), rows, orders: books.ordersOf(id), status: rows.length && books.statusOf(id), texts },
       ...{ isLookedAfter: looked.has(id), isRefused: refused.has(id) },

@@ -1,4 +1,4 @@
-import { findNextTradeDay, isTradeDay, newMessageId, PB_LBM, sleep, textOf, toldOf } from '@ob/trade';
+import { findNextTradeDay, isTradeDay, newMessageId, PB_LBM, type RowOutcome, sleep, textOf, toldOf } from '@ob/trade';
 import type { PageLine } from '../../data/node/page-line.testing';
 import { LendingApplyForm } from '../../lending/common/apply-form';
 import type { LendingOutcome } from '../../lending/common/connector';
@@ -9,7 +9,7 @@ import { LendingHub } from '../../lending/common/lending-hub';
 import { type LendingDays, lendingValidators } from '../../lending/common/lending-rules';
 import { LendingService } from '../../lending/common/lending-service';
 import { SecurityMerge } from '../../lending/common/source-merge';
-import { doubtsOf, openDesk, think, userStore } from './desk.testing';
+import { doubtsOf, faultsOfTold, openDesk, think, userStore } from './desk.testing';
 import { simulate } from './world.testing';
 
 // What is asked of the lender of securities, in the form and from his sources, and loans that shall end later. Each is asked for once,
@@ -120,9 +120,12 @@ simulate('lending', async (world) => {
     if (!(await form.form.submit())) tell(`${wish.name}: ${form.form.errorMsg}`);
   };
 
-  const loans = credit.loans.of(PROJECT, Number(day.today)).map((loan) => ({ loan, end: loan.end }));
+  const loans = credit.loans
+    .of(PROJECT, Number(day.today))
+    .map((loan) => ({ loan, end: loan.end, sent: 0, told: [] as Pick<RowOutcome, 'state'>[] }));
   /** He lets it run for a week more, unless the list says that it does. */
-  const extend = async ({ loan, end }: (typeof loans)[number]) => {
+  const extend = async (one: (typeof loans)[number]) => {
+    const { loan, end } = one;
     const own = page;
     const { rows } = await own.contracts();
     const row = rows.find((one) => textOf(one['cashcompact_id']) === loan.compactId && one['projectid'] === PROJECT);
@@ -140,7 +143,9 @@ simulate('lending', async (world) => {
     };
     if ((await form.whyNot(leaves, clock)) !== '' || page !== own) return;
     tell(`extends ${loan.compactId}`);
+    one.sent++;
     const { failReason } = await form.submit();
+    if (page === own) one.told.push(failReason[0]!);
     tell(`${loan.compactId}: ${failReason[0]!.state} ${failReason[0]!.failReason}`);
   };
 
@@ -180,9 +185,10 @@ simulate('lending', async (world) => {
     if (there && told.length && told.every((state) => state === 'refused'))
       faults.push(`${name} is there, and was refused`);
   }
-  for (const { loan, end } of loans) {
+  for (const { loan, end, sent, told } of loans) {
     const times = [...lender.extensions.values()].filter((one) => one.loan === loan && one.status === 'SUCCESS').length;
     if (times > 1) faults.push(`${loan.compactId} runs ${times} weeks more, from ${end} until ${loan.end}`);
+    faults.push(...faultsOfTold(loan.compactId, { sent, there: times }, told));
   }
   page.desk.close();
   return faults;

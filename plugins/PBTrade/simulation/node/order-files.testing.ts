@@ -58,7 +58,7 @@ export function takeFiles(
   };
 }
 
-/** What was answered to each number, which stands in this column of each kind of result file. */
+/** What was answered to each number, which stands in this column of each kind of result file, or to a whole file. */
 export function resultsIn(folder: OrderFolder, columns: Record<string, string>, faults: string[]): Map<string, string> {
   const results = new Map<string, string>();
   for (const [kind, column] of Object.entries(columns)) {
@@ -69,7 +69,7 @@ export function resultsIn(folder: OrderFolder, columns: Record<string, string>, 
       for (const line of lines) {
         const cells = line.split(',');
         if (cells[at] && results.has(cells[at])) faults.push(`${cells[at]} has two results`);
-        results.set(cells[at]!, cells.slice(-2).join());
+        results.set(cells[at] || cells[0]!, cells.slice(-2).join());
       }
     }
   }

@@ -46,7 +46,7 @@ import {
   planStop,
   tipsOf,
 } from '../../workflow/common/cancel';
-import { openDesk, userStore } from './desk.testing';
+import { hear, openDesk, userStore } from './desk.testing';
 import type { World } from './world.testing';
 
 // A terminal that orders by itself and takes orders back: its main process goes on while its page is loaded anew.
@@ -79,6 +79,13 @@ export interface Told {
   readonly orders: number;
 }
 
+/** By the form of fast trade. */
+interface Ordered {
+  sent: number;
+  /** Of each what he has heard last. */
+  readonly heard: RowOutcome[];
+}
+
 const [MAIN, PAGE] = [0, 1];
 let opened = 0;
 
@@ -88,6 +95,7 @@ export async function openTerminal(world: World, user: TerminalUser) {
   let isThere = false;
   const served = serveAutoAddOrder(main.ipc, world.clock, () => (isThere ? PAGE : undefined));
   const told: Told[] = [];
+  const ordered: Ordered = { sent: 0, heard: [] };
   const kept = { awaited: 0 };
   const store = userStore(world);
   const say = (text: string) => {
@@ -106,6 +114,7 @@ export async function openTerminal(world: World, user: TerminalUser) {
         before = count;
       },
       store,
+      ordered,
     );
     isThere = true;
     if (kept.awaited) say(`上次登录全撤时有${kept.awaited}笔委托尚未到达`);
@@ -114,7 +123,7 @@ export async function openTerminal(world: World, user: TerminalUser) {
   };
   let page = await start();
   return {
-    ...{ user, told },
+    ...{ user, told, ordered },
     get page() {
       return page;
     },
@@ -131,6 +140,17 @@ export async function openTerminal(world: World, user: TerminalUser) {
   };
 }
 
+/** What its user was told that he has taken back, and still waits in the market. */
+export function leftInMarket({ firm }: World, { told }: Pick<Terminal, 'told'>): string[] {
+  const open = [...firm.practice.exchange.orders.values()].filter(
+    ({ orderqty, matchqty, cancelqty }) => orderqty > matchqty + cancelqty,
+  );
+  const isTold = (kid: string) => told.findLast(({ text }) => text.startsWith(`撤单 ${kid} `))?.text.includes(' done');
+  return open.flatMap(({ instrkid }) =>
+    isTold(textOf(instrkid)) ? [`${instrkid} was told as taken back, and still waits`] : [],
+  );
+}
+
 export type Terminal = Awaited<ReturnType<typeof openTerminal>>;
 
 async function openPage(
@@ -140,6 +160,7 @@ async function openPage(
   say: (text: string) => void,
   keepAwaited: (count: number) => void,
   store: DayStore,
+  ordered: Ordered,
 ) {
   const name = `${account}:${++opened}`;
   let isOver = false;
@@ -257,19 +278,31 @@ async function openPage(
     },
     settings: { get: () => undefined, set() {} },
     orderAllIn: async () => ({ row: {}, state: 'kept', reason: '' }),
-    send: (request, about) =>
-      orderConfirm(
+    async send(request, about) {
+      const outcomes = await orderConfirm(
         {
           ...{ entry: { ...config.pageConf.stockDoOrder, hasRemind: true }, trace() {}, sent() {} },
           checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
-          send: (one) => common.instrOrderMulti(one),
+          send(one) {
+            ordered.sent += one.datas?.length ?? 0;
+            return common.instrOrderMulti(one);
+          },
           doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
           // who doesn't know whether it is there already says no
           confirm: async ({ doubt }) => void tell(`是否仍要下单？${doubt()}`),
         },
         request,
         about,
-      ),
+      );
+      for (const outcome of outcomes)
+        hear(
+          ordered.heard,
+          outcome,
+          (text) => tell(`下单 ${text}`),
+          () => !isOver,
+        );
+      return outcomes;
+    },
     ...deskOrders({ cache, recent, ends, asked, late, canCancel }),
   });
   const cancels = new DeskCancels({

@@ -20,7 +20,7 @@ import { AlgoSelectionStore } from '../../algorithms/common/algo-store';
 import { RepoReminders } from '../../bonds/common/repo-reminders';
 import { ReverseRepoStore } from '../../bonds/common/reverse-repo';
 import { OrdersOfToday, repoOrderOf, repoRowsOf } from '../../bonds/common/reverse-repo-orders';
-import { hear, openDesk, think, userStore } from './desk.testing';
+import { faultsOfTold, hear, openDesk, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Money that is lent by itself at a time of the day. What runs is what its user was told, and he hears of all that it wants: each is lent
@@ -37,7 +37,7 @@ const REPO = { market: '1', stkcode: '204001', name: 'GC001', buyunit: 10, price
 
 type Page = Awaited<ReturnType<typeof openPage>>;
 
-async function openPage(world: World, store: ReturnType<typeof userStore>) {
+async function openPage(world: World, store: ReturnType<typeof userStore>, sent: Map<number, number>) {
   const { clock } = world;
   const desk = await openDesk(world, store);
   const { cache, requests, line, say, isClosed } = desk;
@@ -74,7 +74,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
     today: () => textOf(world.firm.practice.day.today),
     query: () => query(TimerQueryType.ordersOfToday),
   });
-  /** What he has read of each, by its number. */
+  /** What he has read of each here, by its number. */
   const heard = new Map<number, RowOutcome[]>();
   const confirm = async (list: readonly TradeRow[]) => {
     const open = orders.offer(list);
@@ -84,9 +84,10 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
     await Promise.all(
       repoRowsOf(open, [REPO]).map(async (row) => {
         const order = repoOrderOf(row, algorithm, '');
+        const number = Number(row['logsno']);
+        sent.set(number, (sent.get(number) ?? 0) + 1);
         const answer = await answerTo((callback) => requests.reverseRepoOrder(order, callback));
         if (isClosed()) return;
-        const number = Number(row['logsno']);
         const outcomes = heard.get(number) ?? [];
         heard.set(number, outcomes);
         hear(outcomes, outcomesIn([row], answer)[0]!, (text) => say(`order ${number}: ${text}`));
@@ -114,7 +115,9 @@ simulate('reverse repos', async (world) => {
   const owner = { uid: 100001, name: '' };
   const store = userStore(world);
   const faults: string[] = [];
-  let page: Page = await openPage(world, store);
+  /** How often each went out, from all of his pages. */
+  const sent = new Map<number, number>();
+  let page: Page = await openPage(world, store, sent);
   const running = () =>
     timerStrategies.strategiesOf(owner).filter((row) => row['record_status'] === TimerStrategyState.running);
   let amount = 1000;
@@ -124,9 +127,10 @@ simulate('reverse repos', async (world) => {
   /** Each page has told its own. */
   const judge = () => {
     const lent = new Set(timerStrategies.ordersOf(owner).flatMap((row) => (row['instrsno'] ? [row['logsno']] : [])));
-    for (const [number, outcomes] of page.heard)
-      if (outcomes.some(({ state }) => state === 'done') && !lent.has(number))
-        faults.push(`order ${number} isn't there`);
+    for (const [number, outcomes] of page.heard) {
+      const there = lent.has(number) ? 1 : 0;
+      faults.push(...faultsOfTold(`order ${number}`, { sent: sent.get(number)!, there }, outcomes));
+    }
   };
   const press = async () => {
     const own = page;
@@ -167,7 +171,7 @@ simulate('reverse repos', async (world) => {
     if (what < 2) {
       judge();
       page.close(world.isSudden());
-      page = await openPage(world, store);
+      page = await openPage(world, store, sent);
     } else if (!page.reader.isAsked) {
       if (what < 7) void press();
       else void page.confirm(page.orders.rows ?? []);

@@ -14,7 +14,7 @@ import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../../impor
 import { heldAsPlaced } from '../../imports/common/placed-before';
 import { sendImported } from '../../imports/common/send-imported';
 import { callOffLost, think } from './desk.testing';
-import { openTerminal, type Terminal } from './ordering-terminal.testing';
+import { leftInMarket, openTerminal, type Terminal } from './ordering-terminal.testing';
 import { simulate, type World } from './world.testing';
 
 // Instructions from a sheet that its user chooses again and again, as he never knows whether it has gone out. Each row is there once, a
@@ -209,6 +209,7 @@ simulate('sheets', async (world) => {
     if (rest.some((line) => instrsOf(line.证券代码).length !== there.length))
       faults.push(`${code}: half of its basket`);
   }
+  faults.push(...leftInMarket(world, terminal));
   terminal.close();
   return faults;
 });

@@ -11,9 +11,10 @@ import {
   textOf,
 } from '@ob/trade';
 import type { InstrRow } from '../../../../practice/common/exchange/rows';
-import { instrRowOf } from '../../rules/common/instr-requests';
+import { sendRows } from '../../confirm-popups/common/send-order';
+import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-requests';
 import { planCancel, planStop } from '../../workflow/common/cancel';
-import { staleRecords } from './desk.testing';
+import { faultsOfTold, hear, staleRecords } from './desk.testing';
 import { openTerminal, type Terminal, type TerminalUser } from './ordering-terminal.testing';
 import { simulate, type World } from './world.testing';
 
@@ -46,6 +47,8 @@ interface Placed {
   readonly projectid: number;
   readonly qty: number;
   readonly kind: 'plain' | 'chase' | 'algorithm';
+  sent: number;
+  readonly heard: RowOutcome[];
 }
 
 simulate('stops', async (world: World) => {
@@ -64,7 +67,15 @@ simulate('stops', async (world: World) => {
     const { cache, rules } = desk.page;
     const asset = cache.asset(projectid);
     if (!asset) return;
-    const one = { name: `${kind} ${placed.length + 1}`, desk, projectid, kind, qty: (placed.length + 2) * 100 };
+    const one = {
+      name: `${kind} ${placed.length + 1}`,
+      desk,
+      projectid,
+      kind,
+      qty: (placed.length + 2) * 100,
+      sent: 0,
+      heard: [] as RowOutcome[],
+    };
     const percent = pick([92, 92, 95, 100, 109]);
     const form = { opType: 'Buy', bsflag: '0B', num: one.qty, priceMode: PriceMode.LIMIT_PRICE };
     const funds = [{ asset }];
@@ -89,9 +100,11 @@ simulate('stops', async (world: World) => {
     tell(
       `${desk.user.account} places ${one.name}: ${one.qty} of ${rows.length} at ${percent}% for ${projectid} ${how}`,
     );
-    void rules.instr.common
-      .instrOrderMulti({ datas: rows.map((row) => instrRowOf(row)), params })
-      .then(([answer]) => tell(`${one.name} answered ${answer?.errcode ?? 0} ${answer?.errmsg ?? ''}`));
+    one.sent = rows.length;
+    const host = { send: (request: InstrOrderRequest) => rules.instr.common.instrOrderMulti(request) };
+    void sendRows(host, rows, (row) => ({ datas: [instrRowOf(row)], params })).then((outcomes) => {
+      for (const outcome of outcomes) hear(one.heard, outcome, (text) => tell(`${one.name}: ${text}`));
+    });
   };
   /** Each for a security of its own. */
   const splits: { stkcode: string; qty: number; outcomes?: readonly RowOutcome[]; desk: Terminal }[] = [];
@@ -251,6 +264,7 @@ simulate('stops', async (world: World) => {
     );
     if (new Set(booked.map(({ stkcode }) => stkcode)).size < booked.length)
       faults.push(`${one.name}: ${booked.length} times at the firm`);
+    faults.push(...faultsOfTold(one.name, { sent: one.sent, there: booked.length }, one.heard));
     for (const instr of booked) judge(one, instr);
   }
   for (const desk of desks) {

@@ -30,15 +30,19 @@ const ORG = '1001';
 /** The last one never gets to run. */
 const STRATEGIES = [1001, 1002, 1003];
 const LONGEST = 120_000;
-const { running, pause } = strategyInstanceStatus;
+const { running, pause, stop, del } = strategyInstanceStatus;
 
 simulate('strategies', async (world) => {
   const { firm, chance, pick, between, tell, pass, clock } = world;
   const { instances } = firm.practice.strategies;
   const faults: string[] = [];
   const runs: { readonly run: InstanceRun; isTold: boolean }[] = [];
-  /** What he was told that has ended, by the number of the instance. */
-  const ended = new Set<number>();
+  const trades = (row: TradeRow | undefined) =>
+    [running, pause].some((one) => one === textOf(row?.['instance_status']));
+  const goesOn = (sno: number) => {
+    const instance = instances.get(sno);
+    return instance !== undefined && !isFinished(instance) && textOf(instance['instance_status']) !== del;
+  };
   let page = await openPage(world);
 
   /** He looks at the list before he begins another one. */
@@ -91,13 +95,19 @@ simulate('strategies', async (world) => {
     const type = pick(['S', 'S', 'P', 'R', 'D'] as const satisfies readonly Operation[]);
     const rows = own.list.rows.filter(() => chance(60));
     if (!rows.length) return;
+    const numbers = rows.map(({ instance_sno }) => numberOf(instance_sno));
+    const open = numbers.filter(goesOn);
     const { failResult } = await own.list.instanceOperate(type, rows);
     if (own !== page) return;
-    const failed = new Map(failResult.map((row) => [row['instance_sno'], row]));
-    for (const { instance_sno } of rows) {
-      tell(`${wordOf(type)} ${instance_sno}: ${failed.get(instance_sno)?.['remark'] ?? 'done'}`);
-      if (failed.has(instance_sno)) continue;
-      if (type === 'S' || type === 'D') ended.add(numberOf(instance_sno));
+    const refusals = new Map(failResult.map((row) => [numberOf(row['instance_sno']), textOf(row['remark'])]));
+    for (const sno of numbers) {
+      const refusal = refusals.get(sno);
+      tell(`${wordOf(type)} ${sno}: ${refusal ?? 'done'}`);
+      if ((type !== 'S' && type !== 'D') || /超时|未应答/.test(refusal ?? '')) continue;
+      if (refusal === undefined && goesOn(sno)) faults.push(`${sno} was told as ended, and goes on`);
+      const isStopped = textOf(instances.get(sno)?.['instance_status']) === stop;
+      if (refusal !== undefined && open.includes(sno) && isStopped)
+        faults.push(`${sno} was told as not ended (${refusal}), and has`);
     }
   };
 
@@ -114,14 +124,11 @@ simulate('strategies', async (world) => {
   }
   await world.recover(5 * 60_000);
 
-  const trades = (row: TradeRow | undefined) =>
-    [running, pause].some((one) => one === textOf(row?.['instance_status']));
   for (const strategy of STRATEGIES) {
     const own = [...instances.values()].filter((row) => row['strategy_sno'] === strategy && trades(row));
     const names = own.map((row) => row['instance_name']);
     if (names.length > 1) faults.push(`${names} trade beside each other`);
   }
-  for (const sno of ended) if (trades(instances.get(sno))) faults.push(`${sno} was told as ended, and runs`);
   for (const { run, isTold } of runs) {
     const { name } = run.options.form;
     const { instanceSno, state, isUnheard } = run;
