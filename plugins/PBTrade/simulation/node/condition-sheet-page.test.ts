@@ -1,7 +1,8 @@
 import { PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
-import { buttonIn, canAgree, choose, labelled, readQuestion, titleOf } from './dialogs.testing';
-import { fill, named } from './fields.testing';
+import { carelessHand, pressOn } from './careless.testing';
+import { buttonIn, canAgree, choose, labelled, readQuestion, tickRows, titleOf } from './dialogs.testing';
+import { fieldIn, fill, named } from './fields.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { faultsOfAnswer, seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -32,6 +33,7 @@ simulatePages('condition sheet page', async (world) => {
   const { conditions, exchange } = firm.practice;
   const window = await openWindow(world);
   const { hand, told } = window;
+  const quick = carelessHand(world, hand);
   const faults: string[] = [];
   let count = 0;
   /** By its quantity an order is known again. */
@@ -48,6 +50,8 @@ simulatePages('condition sheet page', async (world) => {
       condition: `LAST(${code}SS)>=${(close * pick([1.01, 1.3])).toFixed(2)}`,
     };
   };
+  /** What somebody else has ordered, too. */
+  const doubled = new Set<number>();
   let sheet: ReturnType<typeof line>[] = [];
   const chooseSheet = async (by: typeof hand) => {
     const captions = Object.keys(sheet[0]!).join();
@@ -91,31 +95,91 @@ simulatePages('condition sheet page', async (world) => {
       else await hand.press(isMeant ? 'Enter' : 'Escape');
     }
   };
+  /** Another quantity than the file says. */
+  const mend = async () => {
+    const at = between(0, sheet.length - 1);
+    const cell = rows()
+      .find((row) => readable(row).includes(` ${sheet[at]!.qty} `))
+      ?.querySelector('[role=gridcell]:last-child');
+    if (!cell) return;
+    await hand.click(cell);
+    await hand.click(cell);
+    await pass(600);
+    if (titleOf(question()) !== '修改') return;
+    const next = line().qty;
+    await fill(hand, fieldIn(question(), 'qty'), String(next));
+    await hand.press('Enter');
+    await pass(300);
+    tell(`${sheet[at]!.qty} is to be ${next}`);
+    if (rows().some((row) => readable(row).includes(` ${next} `))) sheet[at] = { ...sheet[at]!, qty: next };
+  };
+  /** Somebody else has the same idea, just before. */
+  const beDoubled = () => {
+    const create = conditions.create.bind(conditions);
+    conditions.create = (info, user, over) => {
+      conditions.create = create;
+      const { strategy_sno } = create({ ...info, strategy_name: '' }, { uid: 100008, name: '' });
+      tell(`a colleague has ${info['qty']}, too, as ${strategy_sno}`);
+      if (strategy_sno) doubled.add(Number(info['qty']));
+      return create(info, user, over);
+    };
+  };
   const sendSheet = async () => {
-    if (!sheet.length || chance(60)) sheet = Array.from({ length: between(2, 8) }, line);
-    if (chance(80)) await chooseSheet(hand);
+    const isNew = !sheet.length || chance(60);
+    if (isNew) sheet = Array.from({ length: between(2, 8) }, line);
+    // else it may be there still
+    if (isNew || chance(60)) await chooseSheet(hand);
     // those of the file before may be unknown
     for (let left = 5; left && question(); left--) {
       tell(`reads ${readable(await readQuestion(world))}`);
       await hand.press('Enter');
       await pass(1000);
     }
+    if (chance(20)) await mend();
+    const ticked = chance(25) ? sheet.filter(() => chance(60)).map(({ qty }) => qty) : [];
+    const ticks = ticked.map((qty) => ` ${qty} `);
+    await tickRows(hand, panel(), ticks);
     const before = new Map(sheet.map(({ qty }) => [qty, there(qty)]));
-    tell(`sends ${sheet.map(({ qty }) => qty)}`);
+    tell(`sends ${ticked.length ? ticked : sheet.map(({ qty }) => qty)}`);
+    if (chance(15)) beDoubled();
     harm();
     await hand.click(buttonIn(panel(), SEND));
     await answer(() => !isGoing());
     await pass(500);
+    if (doubled.size) await hearOfTwins();
     const shown = rows().map(readable);
     for (const { qty } of sheet) {
       const text = shown.find((one) => one.includes(` ${qty} `));
       if (!text) continue;
       const said = saidOf(text);
+      if (doubled.has(qty)) continue;
       const [was, is] = [before.get(qty)!, there(qty)];
       tell(`${qty}: ${said}, "${text.slice(0, 60)}"; the firm has ${is}`);
+      if (ticked.length && !ticked.includes(qty) && is > was) faults.push(`${qty} has gone, and wasn't ticked`);
       // one that is held back may stand since the last time
       faults.push(...faultsOfAnswer(String(qty), { said, text }, [said === 'done' || is > 1 ? is : is - was]));
     }
+  };
+
+  const hearOfTwins = async () => {
+    const before = told.length;
+    for (let left = 30; left && !/他人刚刚下达/.test(readable(question())); left--) await pass(100);
+    await answer(() => true);
+    await pass(1000);
+    const own = sheet.filter(({ qty }) => doubled.has(qty)).map(({ qty }) => `${qty} ${there(qty)} times`);
+    const isDone = told.slice(before).some((one) => /已删除\d+条/.test(one));
+    tell(`doubled: ${own}${isDone ? ', and deleted' : ''}`);
+    if (isDone && own.some((one) => !one.endsWith(' 1 times'))) faults.push(`his own was to go: ${own}`);
+  };
+  const hurry = async () => {
+    tell('in a hurry');
+    await openSheet();
+    sheet = Array.from({ length: between(2, 8) }, line);
+    await chooseSheet(quick);
+    await quick.click(buttonIn(panel(), SEND));
+    await pressOn(world, quick);
+    // nobody knows what he has agreed to
+    sheet = [];
   };
 
   /** Several below each other, for one condition. */
@@ -132,8 +196,10 @@ simulatePages('condition sheet page', async (world) => {
     await fill(hand, labelled(form, '触发价格'), pick(['1', '500']));
     for (const [at, { stk_id, price, qty }] of lines.entries()) {
       if (at) await hand.click(buttonIn(form, /^添加条件单/));
-      // the first one of the list is there, until it is taken away
-      await choose(world, hand, labelled(form, '产品/账户', at), fundAccountOf({ projectid: ACCOUNT }));
+      const account = labelled(form, '产品/账户', at);
+      await choose(world, hand, account, fundAccountOf({ projectid: ACCOUNT }));
+      // it was taken away, and another one stays there
+      if (!account?.value.includes(exchange.accounts.get(ACCOUNT)!.project.projectname)) return;
       await choose(world, hand, labelled(form, '证券', at), stk_id.slice(0, 6));
       await fill(hand, labelled(form, '价格', at), price);
       await fill(hand, labelled(form, '数量', at), String(qty));
@@ -174,7 +240,8 @@ simulatePages('condition sheet page', async (world) => {
     if (chance(45)) {
       await openSheet();
       if (panel()) await sendSheet();
-    } else if (chance(75)) await write();
+    } else if (chance(60)) await write();
+    else if (chance(50)) await hurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
