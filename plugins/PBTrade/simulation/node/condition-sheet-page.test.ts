@@ -113,9 +113,9 @@ simulatePages('condition sheet page', async (world) => {
     tell(`${sheet[at]!.qty} is to be ${next}`);
     if (rows().some((row) => readable(row).includes(` ${next} `))) sheet[at] = { ...sheet[at]!, qty: next };
   };
+  const create = conditions.create.bind(conditions);
   /** Somebody else has the same idea, just before. */
   const beDoubled = () => {
-    const create = conditions.create.bind(conditions);
     conditions.create = (info, user, over) => {
       conditions.create = create;
       const { strategy_sno } = create({ ...info, strategy_name: '' }, { uid: 100008, name: '' });
@@ -145,6 +145,7 @@ simulatePages('condition sheet page', async (world) => {
     harm();
     await hand.click(buttonIn(panel(), SEND));
     await answer(() => !isGoing());
+    conditions.create = create;
     await pass(500);
     if (doubled.size) await hearOfTwins();
     const shown = rows().map(readable);
@@ -189,7 +190,9 @@ simulatePages('condition sheet page', async (world) => {
     if (tab) await hand.click(tab);
     await pass(1000);
     await tidyUp(world, hand);
-    await hand.click(buttonIn(seen('.condition-desk'), /^新建条件单/));
+    const button = buttonIn(seen('.condition-desk'), /^新建条件单/);
+    if (!button) return tell('the list is not there');
+    await hand.click(button);
     const form = question();
     if (titleOf(form) !== '新建条件单') return;
     const lines = Array.from({ length: between(2, 4) }, line);

@@ -177,6 +177,8 @@ async function openPage(
         });
       for (let left = SAVING; !isSaved && left > 0; left -= 50) await pass(50);
       await programs.stop();
+      // what this has changed is drawn while there is a page
+      await pass(0);
       dom.dispose();
     },
   };
