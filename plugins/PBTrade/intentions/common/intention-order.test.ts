@@ -162,3 +162,25 @@ test.each([
 test('what is done is never overdue', () => {
   expect([99, 100].map((matchrate) => isOverdue({ matchrate, days_rest: -1 }))).toEqual([true, false]);
 });
+
+test('an order names the intention that it was made for, though another one was chosen before it, and has loaded since', async () => {
+  const store = open();
+  await store.setOrderData(advice());
+  let loaded = (_: typeof bank) => {};
+  load = () => new Promise((resolve) => (loaded = resolve));
+  const choosing = store.setOrderData(advice({ advicesno: 8, stkcode: '600008' }));
+  Object.assign(store.host, {
+    async vaildNextFlow() {
+      loaded({ ...bank, stkcode: '600008' });
+      await choosing;
+      return true;
+    },
+  });
+  let ordered = '';
+  send.mockImplementation(async () => {
+    ordered = store.selectSno;
+    return [{ row: {}, state: 'done', reason: '' }];
+  });
+  await store.form.submit();
+  expect([ordered, await choosing]).toEqual(['7', '正在下单，请在其完成后再选择交易意向']);
+});

@@ -142,6 +142,7 @@ function watchReturns(order: OrderModel, returns: OrderBusiness): Disposable {
   return watching;
 }
 
+const ORDERING = '正在下单，请在其完成后再选择交易意向';
 const securityFields = [F.FN_MARKET, F.FN_STKCODE];
 /** What a manager may change. The other fields tell how far it has come. */
 const wishFields = [F.FN_PROJECTID, F.FN_BSFLAG, F.FN_ADVICEPRICE, F.FN_MODIFYTIME];
@@ -217,7 +218,7 @@ export class IntentionOrderStore extends OrderModel {
    */
   async setOrderData(advice: TradeRow, source: '' | 'fromQuote' = ''): Promise<string> {
     const isChosen = source !== 'fromQuote';
-    if (isChosen && this.form.isSubmitting) return '正在下单，请在其完成后再选择交易意向';
+    if (isChosen && this.form.isSubmitting) return ORDERING;
     const before = this.selectedInstr;
     const isKnown = !isChosen && before !== undefined && isSame(before, advice, securityFields);
     if (isKnown && isSame(before, advice, wishFields)) {
@@ -234,6 +235,8 @@ export class IntentionOrderStore extends OrderModel {
     const stock = (isKnown && this.stock) || (cache.stock(market, stkcode) ?? (await loadStock(market, stkcode)));
     const isOver = asked !== this.asked || (!isChosen && this.selectSno !== textOf(advice[F.FN_ADVICESNO]));
     if (isOver) return '';
+    // what has been sent meanwhile is made for the one before
+    if (isChosen && this.form.isSubmitting) return ORDERING;
     if (!stock) return `没有证券${stkcode}的信息，请稍后再试`;
     runInAction(() => this.fill({ ...advice }, stock, side.opType, isKnown));
     // what was pushed while it was being loaded
