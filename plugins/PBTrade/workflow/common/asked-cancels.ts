@@ -1,4 +1,5 @@
 import { type Clock, PBDicts as F, inTheEnd, READING, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
+import type { Unsettled } from '../../rules/common/unsettled';
 
 /** Orders that this terminal has asked to be taken back, and that are still open. */
 export interface LeavingOrders {
@@ -25,18 +26,23 @@ export class AskedCancels {
   constructor(
     private readonly clock: Pick<Clock, 'passed'>,
     private readonly failuresOf: (key: string) => number,
+    private readonly unanswered?: Pick<Unsettled, 'sending' | 'answered'>,
   ) {}
 
   follow(rows: readonly TradeRow[], outcomes: Promise<readonly RowOutcome[]>): void {
     const followed = new Map<string, Asked>();
+    const sending = this.unanswered?.sending(rows);
     for (const row of rows) {
       const key = textOf(row[F.FN_KID]);
       const one: Asked = { failures: this.failuresOf(key) };
       followed.set(key, one);
       this.keys.set(key, one);
     }
-    const hear = ({ row, state }: RowOutcome) => {
+    const hear = (outcome: RowOutcome) => {
+      const { row, state } = outcome;
       const key = textOf(row[F.FN_KID]);
+      // who has heard of it needs no word on the next page
+      this.unanswered?.answered([state === 'kept' ? { ...outcome, state: 'refused' } : outcome], sending);
       const one = followed.get(key);
       // it was asked once more since: a late answer to the first time says nothing of that
       if (!one || this.keys.get(key) !== one) return;

@@ -20,6 +20,7 @@ import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { splitRunner } from '../../options/page/option-desk';
+import { Unsettled } from '../../rules/common/unsettled';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { isOfStrategy } from '../../strategies/common/instances';
 import { runningInstances } from '../../strategies/page/desk';
@@ -46,7 +47,12 @@ function failedCancels(key: string): number {
   return own.filter((match) => notTakenBack.has(textOf(match[F.FN_MATCHTYPE]))).length;
 }
 
-export const askedCancels = new AskedCancels(systemClock, failedCancels);
+/** An answer may come for a page that isn't there any more. */
+export const unansweredCancels = new Unsettled(
+  (kid) => tradeCacheStore.getInstr(kid),
+  [F.FN_INSTRSTKSTATUS, F.FN_ALGOSTATUS],
+);
+export const askedCancels = new AskedCancels(systemClock, failedCancels, unansweredCancels);
 
 const { completeReported, partsComplete } = order_status_const;
 const resting = new Set<string>([completeReported, partsComplete]);
