@@ -7,6 +7,7 @@ import { isRecord } from '../../base/core/common/trade/row';
 const kinds = {
   refuse: 'the call is refused with `text`',
   late: 'the answer, or push of `topic`, comes `ms` later; of one in several parts, `part` alone if told',
+  slow: 'the call is carried out `ms` later, after others that have come since',
   lose: 'the call is carried out, and its answer never comes; of one in several parts, `part` alone if told',
   twice: 'the answer, or push of `topic`, comes twice',
   drop: 'with `funcid`: the call is carried out, then the line drops; without: all lines drop, for `ms` none is taken',

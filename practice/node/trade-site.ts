@@ -115,6 +115,8 @@ export async function openTradeSite(
       return void firm.clock.after(STALLED, () => take(call, line));
     }
     const occasion = { funcid: call.funcid, site: site.name };
+    const slow = faults.take('slow', occasion);
+    if (slow) return void firm.clock.after(slow.ms ?? 1000, () => take(call, line));
     if (faults.take('forget', occasion)) firm.logins.forget();
     const refused = faults.take('refuse', occasion);
     const replies: readonly Reply[] = refused ? [refuse(-1, refused.text ?? '仿真后台拒绝')] : answer(call, line, firm);

@@ -27,7 +27,7 @@ import { aShares } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
 import { AlgoOperations } from '../../workflow/common/algo-operations';
 import { ToldAlgorithms } from '../../workflow/common/told-algorithms';
-import { type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
+import { type Desk, doubtsOf, openDesk, staleRecords, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Orders that are left to algorithms of the firm, and told something else while they are at work: nothing goes to the market at once,
@@ -52,7 +52,8 @@ simulate('algorithms', async (world) => {
   const { firm, chance, pick, between, tell, pass } = world;
   const { exchange } = firm.practice;
   const store = userStore(world);
-  let page = await openPage(world, store);
+  const settings = new Map<string, unknown>();
+  let page = await openPage(world, store, settings);
   const all: Left[] = [];
   const endIn = (minutes: number) => formatDate('hh:mm:ss', new Date(firm.practice.day.now() + minutes * MINUTE));
   const priceOf = (stkcode: string) =>
@@ -80,8 +81,11 @@ simulate('algorithms', async (world) => {
     const row = pick(rows);
     const one = all.find(({ name }) => name === row['investstrategy'])!;
     const wish = chance(50) ? { end: endIn(between(2, 40)) } : { price: priceOf(textOf(row['stkcode'])) };
+    if (wish.price === one.prices.at(-1)) return;
     tell(`${one.name} is told ${JSON.stringify(wish)}`);
     if (chance(30)) firm.practice.faults.add({ kind: 'losePush', topic: 'instr' });
+    if (chance(20))
+      firm.practice.faults.add({ kind: 'slow', funcid: PB_LBM.MODIFY_ALGO_OPERATE, ms: pick([5000, 30_000, 90_000]) });
     const outcome = await own.change(row, wish);
     const state = outcome?.state ?? (own === page ? 'kept' : 'unknown');
     tell(`${one.name}: ${state} ${outcome?.reason ?? ''}`);
@@ -99,7 +103,7 @@ simulate('algorithms', async (world) => {
     else if (chance(85)) void edit();
     else {
       page.close(world.isSudden());
-      page = await openPage(world, store);
+      page = await openPage(world, store, settings);
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
@@ -130,7 +134,7 @@ simulate('algorithms', async (world) => {
   return faults;
 });
 
-async function openPage(world: World, store: ReturnType<typeof userStore>) {
+async function openPage(world: World, store: ReturnType<typeof userStore>, settings: Map<string, unknown>) {
   const { clock, firm, tell, pick, chance } = world;
   const desk: Desk = await openDesk(world, store);
   const { cache, rules, line } = desk;
@@ -157,7 +161,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
     ...{ nextOperator: () => '', machine: () => ({ ip: '', mac: '' }), sendNotice() {} },
   });
   const operations = new AlgoOperations();
-  const changes = new ToldAlgorithms((kid) => cache.getInstr(kid));
+  const changes = new ToldAlgorithms((kid) => cache.getInstr(kid), doubtsOf(world, desk, 'Algorithm', settings));
   const following = cache.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) =>
     changes.heard(changed),
   );
@@ -228,10 +232,16 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
       if (end) told.setStoreValue('TimeEnd', end.split(':'));
       const now = cache.getInstr(row['kid'])!;
       if (told.error || !this.canEdit(now)) return undefined;
+      const doubt = changes.doubtAbout([now]);
+      if (doubt) return void tell(doubt);
       reader.isAsked = true;
       const change = { params: told.value, price: price ?? shown };
       const isTold = changes.telling([now], change.params, change.price);
-      const [outcome] = await operations.run('修改算法参数', [now], () => manager.modifyAlgo(now, change));
+      const [outcome] = await operations.run('修改算法参数', [now], () => {
+        const answering = manager.modifyAlgo(now, change);
+        changes.sending([now], answering);
+        return answering;
+      });
       reader.isAsked = false;
       if (outcome?.state === 'done') isTold();
       return isOver ? undefined : outcome;

@@ -1,4 +1,4 @@
-import { OriParamValue, type TradeRow } from '@ob/trade';
+import { type LbmAnswer, OriParamValue, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { ToldAlgorithms } from './told-algorithms';
 
@@ -30,4 +30,29 @@ test('who changes one thing more before the record tells of the first change doe
   isTold();
   push(recordOf('11:00', 10));
   expect(shown()).toEqual(['11:00', 10]);
+});
+
+test('who changes it once more while nobody knows of the change before is asked, until that is answered or his records show it', async () => {
+  let record: TradeRow = { kid: '1', instrprice: 10 };
+  const told = new ToldAlgorithms(() => record);
+  const asked: boolean[] = [];
+  const look = async () => {
+    await new Promise(setImmediate);
+    asked.push(told.doubtAbout([record]) !== '');
+  };
+  let answer = (_: LbmAnswer) => {};
+  const change = () => {
+    const later = new Promise<LbmAnswer>((resolve) => (answer = resolve));
+    told.sending([record], Promise.resolve([{ errcode: TIMED_OUT, later }]));
+  };
+  await look();
+  change();
+  await look();
+  answer({ errcode: 0 });
+  await look();
+  change();
+  await look();
+  record = { ...record, instrprice: 11 };
+  await look();
+  expect(asked).toEqual([false, true, false, true, false]);
 });

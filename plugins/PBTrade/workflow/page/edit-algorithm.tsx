@@ -1,5 +1,6 @@
 import { host, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import {
+  askReader,
   Dict,
   PBDicts as F,
   formatQty,
@@ -11,10 +12,11 @@ import {
   PriceMode,
   SupportEditAlgoIdList,
   storeEvent,
+  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { FormRow, NumberField, type OpenPopup, Popup } from '@ob/ui';
+import { confirm, FormRow, NumberField, type OpenPopup, Popup } from '@ob/ui';
 import { action, makeObservable, observableRef } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
@@ -26,6 +28,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager } from '../../data/page/trade-requests';
 import { instructionsOf, useInstructions } from '../../data/page/use-instructions';
 import { rowHost } from '../../lists/page/list-host';
+import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { ToldAlgorithms } from '../common/told-algorithms';
 import { checkNextPersons } from './divergence';
 import { editFault, sendToAlgorithm, wholeOf } from './operate-algorithms';
@@ -34,7 +37,7 @@ import './edit-algorithm.css';
 const values = instrValues(rowHost);
 const groupValues = instrGroupValues(rowHost);
 
-const told = new ToldAlgorithms((kid) => tradeCacheStore.getInstr(kid));
+const told = new ToldAlgorithms((kid) => tradeCacheStore.getInstr(kid), doubtsOfToday('Algorithm'));
 const follow = (changed: ReadonlyMap<string, TradeRow>) => told.heard(changed);
 host.pluginStore.ownedBy('PBTrade').add(tradeCacheStore.on(storeEvent.CalcInstrChange, follow));
 
@@ -104,11 +107,18 @@ async function send(rows: readonly TradeRow[], edit: AlgoEdit): Promise<boolean>
   const [first = {}] = rows;
   if (editFault(rows) || edit.error || !(await checkNextPersons(rows, 'algo'))) return false;
   const { [F.FN_PROJECTID]: projectid, [F.FN_BSFLAG]: bsflag, [F.FN_MARKET]: market } = first;
-  if (!(await vaildNextFlow({ projectid }, bsflag, market)) || edit.isOutdated) return false;
+  if (!(await vaildNextFlow({ projectid }, bsflag, market))) return false;
+  const message = told.doubtAbout(rows);
+  const ask = () => confirm({ title: '修改算法参数', message, confirmText: '仍然修改' });
+  if ((message && !(await askReader(ask, systemClock))) || edit.isOutdated) return false;
   const price = edit.hasPrice && !edit.isAnyPrice ? Number(edit.price) : undefined;
   const change = { params: edit.params.value, price, next: WorkflowStore.getNextId(projectid, bsflag, market) };
   const isTold = told.telling(rows, change.params, price);
-  const done = await sendToAlgorithm('修改算法参数', rows, () => algoManager.modifyAlgo(wholeOf(rows), change));
+  const done = await sendToAlgorithm('修改算法参数', rows, () => {
+    const answering = algoManager.modifyAlgo(wholeOf(rows), change);
+    told.sending(rows, answering);
+    return answering;
+  });
   if (done.length === rows.length) isTold();
   return done.length === rows.length;
 }
