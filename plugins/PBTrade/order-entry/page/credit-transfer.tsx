@@ -11,7 +11,7 @@ import {
   textOf,
   untilKnown,
 } from '@ob/trade';
-import { Button, confirm, NumberField, Popup, Select } from '@ob/ui';
+import { Button, confirm, followOutcomes, NumberField, Popup, Select, tellOutcomes } from '@ob/ui';
 import { autorun, observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
@@ -22,6 +22,9 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { availableOf, CreditTransfer, keyOf, NO_PAIR, nameOf, transferRequest } from '../common/credit-transfer';
 import './credit-transfer.css';
 
+const NAME = '担保品划转';
+const DONE = '划转指令已下达';
+
 /** Lets the user move holdings between a client's two accounts. */
 export function openCreditTransfer(): void {
   const transfer = new CreditTransfer({ cache: tradeCacheStore, accounts: own });
@@ -29,7 +32,7 @@ export function openCreditTransfer(): void {
   let doubts: Disposable | undefined;
   const tell = (outcomes: readonly RowOutcome[]) => runInAction(() => told.set(textOfOutcomes(outcomes)));
   const popup = Popup.show({
-    ...{ title: '担保品划转', className: 'credit-transfer-popup', modal: true, style: { width: 860 } },
+    ...{ title: NAME, className: 'credit-transfer-popup', modal: true, style: { width: 860 } },
     content: <CreditTransferPanel {...{ transfer, told }} />,
     buttons: ['划转', '关闭'],
     async onBtnClick(press) {
@@ -45,7 +48,14 @@ export function openCreditTransfer(): void {
       }
       runInAction(() => told.set(transfer.refusal));
       if (transfer.refusal) return false;
-      const outcomes = await send(transfer);
+      const sending = send(transfer);
+      followOutcomes(NAME, transfer.wanted.length, sending);
+      const outcomes = await sending;
+      if (popup.isClosed) {
+        // nobody reads it there
+        tellOutcomes(NAME, outcomes);
+        return true;
+      }
       tell(outcomes);
       // what is unknown may become known
       doubts = untilKnown(systemClock, outcomes, tell);
@@ -80,7 +90,7 @@ async function send(transfer: CreditTransfer): Promise<readonly RowOutcome[]> {
 /** What the user has to know of it afterwards. */
 function textOfOutcomes(outcomes: readonly RowOutcome[]): string {
   const wrong = outcomes.filter(({ state }) => state !== 'done');
-  return wrong.map(({ row, reason }) => `${textOf(row['stkname'])}：${reason}`).join('；') || '划转指令已下达';
+  return wrong.map(({ row, reason }) => `${textOf(row['stkname'])}：${reason}`).join('；') || DONE;
 }
 
 interface PanelProps {
@@ -94,6 +104,8 @@ export const CreditTransferPanel = observer(function CreditTransferPanel({ trans
     return () => listening.dispose();
   }, [transfer]);
   const { pair, pairs, isIntoCredit, refusal, wanted } = transfer;
+  // what has been typed since isn't done
+  const last = wanted.length && told.get() === DONE ? '' : told.get();
   const [from, to] = isIntoCredit ? [pair?.general, pair?.credit] : [pair?.credit, pair?.general];
   return (
     <section className="credit-transfer" aria-label="担保品划转">
@@ -115,7 +127,7 @@ export const CreditTransferPanel = observer(function CreditTransferPanel({ trans
         <Holdings transfer={transfer} rows={transfer.offered} title={`从 ${nameOf(from)}`} isTyped />
         <Holdings transfer={transfer} rows={transfer.received} title={`到 ${nameOf(to)}`} />
       </div>
-      <p role="status">{pair ? (wanted.length && refusal) || told.get() : NO_PAIR}</p>
+      <p role="status">{pair ? (wanted.length && refusal) || last : NO_PAIR}</p>
     </section>
   );
 });
