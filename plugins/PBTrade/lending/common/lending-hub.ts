@@ -56,6 +56,8 @@ export class LendingHub {
   readonly lendingStockCode = new Emitter<LendingStock>();
   readonly detailTabSwitchEvent = new Emitter<{ readonly tabIndex: number }>();
   private asked = 0;
+  /** Of whom the lender was asked last. */
+  private clients: ReadonlySet<string> = new Set();
 
   constructor(
     private readonly service: Pick<LendingService, 'queryBorrowerWhiteList'>,
@@ -81,6 +83,7 @@ export class LendingHub {
   async fetchAllBorrowerQuery(): Promise<void> {
     const question = ++this.asked;
     const clients = [...new Set(this.getAssetsList().map(({ custid }) => custid))];
+    this.clients = new Set(clients);
     runInAction(() => (this.whiteListState = 'loading'));
     const results = await concurrency(
       chunksOf(clients, GROUP).map((group) => () => this.service.queryBorrowerWhiteList({ client: group.join() })),
@@ -94,6 +97,12 @@ export class LendingHub {
       this.clientWhiteList = new Map(hasFailed ? [...this.clientWhiteList, ...known] : known);
       this.whiteListState = hasFailed ? 'failed' : 'loaded';
     });
+  }
+
+  /** For a client whose account has come since, and when nobody could be asked before. */
+  askAnew(clientId: string): void {
+    if (this.whiteListState === 'failed' || (clientId && !this.clients.has(clientId)))
+      void this.fetchAllBorrowerQuery();
   }
 
   clearWhiteList(): void {
@@ -114,7 +123,7 @@ export class LendingHub {
 
   /** Who hasn't signed with the lender can't borrow. While that isn't known, the lender decides. */
   isRefused(clientId: string): boolean {
-    return this.isWhiteListKnown && !this.clientWhiteList.has(clientId);
+    return this.isWhiteListKnown && this.clients.has(clientId) && !this.clientWhiteList.has(clientId);
   }
 
   checkWhiteListErrorMsg(clientId: string): string {

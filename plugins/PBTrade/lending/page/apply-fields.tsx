@@ -26,7 +26,7 @@ interface AccountProps {
 /** A credit account, by its client. */
 export const LendingAccountSelect = observer(function LendingAccountSelect(props: AccountProps) {
   const { value, onChange, ...field } = props;
-  const options = useMemo(() => hub.getAssetsList().map(({ custid, label }) => ({ value: custid, label })), []);
+  const options = hub.getAssetsList().map(({ custid, label }) => ({ value: custid, label }));
   return (
     <AssetSelect
       {...field}
@@ -34,8 +34,7 @@ export const LendingAccountSelect = observer(function LendingAccountSelect(props
       options={options}
       value={value}
       onSelect={(clientId) => {
-        // who couldn't be asked before may be there now
-        if (hub.whiteListState === 'failed') void hub.fetchAllBorrowerQuery();
+        hub.askAnew(String(clientId ?? ''));
         onChange(String(clientId ?? ''));
       }}
     />

@@ -1,7 +1,7 @@
 import { api, CacheStore, firmClock, firmToday, MsgManager, sensorsStat } from '@ob/renderer';
 import { askReader, findNextTradeDay, isTradeDay, processLog, SensorsCustomEvent, textOf } from '@ob/trade';
 import { confirm, ShowMessageBox } from '@ob/ui';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { seenAccounts } from '../../data/page/seen-accounts';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { LendingHub, type LendingSecurity } from '../common/lending-hub';
@@ -11,7 +11,7 @@ import { isBorrowed } from '../common/supply';
 
 // What the screens of borrowed securities stand on in this window.
 
-export const creditAccounts = () => tradeCacheStore.getAsset().filter((account) => account.isCreditAsset());
+export const creditAccounts = () => seenAccounts().filter((account) => account.isCreditAsset());
 export const accountOf = (clientId: string) => creditAccounts().find(({ custid }) => textOf(custid) === clientId);
 
 export const service = new LendingService({

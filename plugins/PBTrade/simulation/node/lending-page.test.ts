@@ -1,5 +1,6 @@
 import { PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
+import { accountRight } from '../../../../practice/node/account-right.testing';
 import { carelessHand, pressOn } from './careless.testing';
 import { fill, named } from './fields.testing';
 import type { Hand } from './hand.testing';
@@ -137,6 +138,12 @@ simulatePages('lending page', async (world) => {
     return 'silent';
   };
 
+  // one of his accounts comes back while the page is open
+  const right = accountRight(firm.practice, 100001, ACCOUNTS[1]!);
+  right.take();
+  await pass(5000);
+  await open(hand);
+  right.give();
   for (let step = between(4, 12); step > 0; step--) {
     if (chance(25)) firm.practice.faults.add({ kind: 'lose', funcid: POST });
     if (chance(50)) world.harm(calls, [], { uid: 100001, accounts: ACCOUNTS });
@@ -160,6 +167,17 @@ simulatePages('lending page', async (world) => {
     await pass(pick([100, 3000, 15_000]));
   }
   await world.recover(3 * 60_000);
+  // his accounts may have come back while the page is open
+  for (const account of ACCOUNTS) {
+    await tidyUp(world, hand);
+    await open(hand);
+    await choose(hand, seen('.lending-form'), account);
+    await pass(3000);
+    const form = seen('.lending-form');
+    const chosen = form?.querySelector<HTMLInputElement>('[aria-label=产品账户]')?.value;
+    if (!chosen?.startsWith(fundAccountOf({ projectid: account })) || /尚未开通/.test(readable(form)))
+      faults.push(`${account} can't borrow: ${chosen} ${readable(form)}`);
+  }
   faults.push(...window.faults());
   for (const one of wishes)
     if (found(one) > one.meant)
