@@ -9,11 +9,10 @@ const OVERTAKEN = '上一次修改结果未知，可能在本次修改之后才�
 
 /**
  * What algorithms were told last, for as long as their records don't say so: all parameters go out with each change, and who changes
- * one more right away would take back the one before.
+ * one more right away would take back the one before. One that has no answer may do the same to the next.
  */
 export class ToldAlgorithms {
   private readonly told = new Map<string, { readonly was: string; readonly now: TradeRow }>();
-
   private readonly sent: SentAnswers;
   /** What the records said when it left. */
   private readonly before = new Map<string, string>();
