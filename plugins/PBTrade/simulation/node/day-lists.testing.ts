@@ -1,3 +1,4 @@
+import type { InstrRow } from '../../../../practice/common/exchange/rows';
 import type { Hand } from './hand.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { seen } from './order-form.testing';
@@ -128,16 +129,23 @@ export async function hearOf(
 }
 
 /** He takes back what still waits, one or several. Gives what is wrong with what he is told of it. */
-export async function takeBack(world: World, window: TradingWindow): Promise<string[]> {
+export async function takeBack(
+  world: World,
+  window: TradingWindow,
+  action: ListAction = actions.cancel,
+  isThere: (instr: InstrRow) => boolean = () => true,
+): Promise<string[]> {
   const { pick, chance, tell, firm } = world;
   const instrs = [...firm.practice.exchange.instrs.values()];
-  const isOpen = (one: (typeof instrs)[number]) => one.instrstkstatus === '1' && one.matchqty < one.instrqty;
-  const open = instrs.filter(isOpen);
+  const isOpen = (one: InstrRow) => one.instrstkstatus === '1' && one.matchqty < one.instrqty;
+  const open = instrs.filter((one) => isOpen(one) && isThere(one));
   if (!open.length) return [];
-  const meant = chance(70) ? [pick(open)] : open.slice(-3);
+  const chosen = chance(70) ? [pick(open)] : open.slice(-3);
+  // several securities may have one number
+  const meant = open.filter((one) => chosen.some(({ instrsno }) => instrsno === one.instrsno));
   const numbers = meant.map(({ instrsno }) => instrsno);
   tell(`takes back ${numbers}`);
-  const { said, text } = await actOn(world, window, actions.cancel, numbers);
+  const { said, text } = await actOn(world, window, action, numbers);
   const left = meant.filter(isOpen).length;
   const gone = meant.filter(({ instrstkstatus }) => instrstkstatus === '3').length;
   tell(`${said} "${text}"; ${gone} are taken back, ${left} left`);

@@ -1,6 +1,7 @@
 import { PB_LBM } from '@ob/trade';
 import { hedgeBooks } from '../../hedges/node/hedge-window.testing';
 import { carelessHand, pressOn } from './careless.testing';
+import { actions, takeBack } from './day-lists.testing';
 import { fill } from './fields.testing';
 import type { Hand } from './hand.testing';
 import { faultsOfHedge } from './hedge-faults.testing';
@@ -98,18 +99,10 @@ simulatePages('hedge page', async (world) => {
     await pass(1000);
     return asked;
   };
-  const takeBack = async () => {
-    const lists = [...document.querySelectorAll('[role=tab], [role=radiogroup] label')].filter(isSeen);
-    await window.hand.click(lists.find((one) => readable(one) === '指令'));
-    await pass(300);
-    const rows = [...document.querySelectorAll('.hedge-records .GridRow')].filter(isSeen);
-    if (!rows.length) return;
-    const row = pick(rows);
-    tell(`takes back ${readable(row)}`);
-    await window.hand.click(row.querySelector('.check_box'));
-    await window.hand.press('F5');
-    await agree();
-    if (row.isConnected && row.matches('.checked')) await window.hand.click(row.querySelector('.check_box'));
+  const takeLegBack = async (isShares: boolean) => {
+    const place = `.hedge-records[aria-label=${isShares ? '现货' : '期货'}]`;
+    const isThere = ({ market }: { market: string }) => (market === '1') === isShares;
+    faults.push(...(await takeBack(world, window, { ...actions.cancel, place }, isThere)));
   };
   const force = async () => {
     const tabs = () => [...document.querySelectorAll('.hedge-side [role=tab], .hedge-side [role=radiogroup] label')];
@@ -136,7 +129,7 @@ simulatePages('hedge page', async (world) => {
     const what = between(0, 99);
     if (what < 40 || !names.length) await orderWithCare();
     else if (what < 55) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
-    else if (what < 70) await takeBack();
+    else if (what < 70) await takeLegBack(chance(50));
     else if (what < 82) await force();
     else if (what < 90) await window.reload(world.isSudden());
     faults.push(...window.faults().filter((fault) => !unread.test(fault)));
