@@ -29,6 +29,7 @@ export function hedgeFault(hedge: HedgeOrder, host: HedgeHost): HedgeFault | und
 
 function stockFault({ stocks, isClosing }: HedgeOrder): HedgeFault | undefined {
   if (stocks.fault) return { field: 'code', text: stocks.fault };
+  if (!isClosing && stocks.isLoading) return { field: 'code', text: '篮子成分加载中，请稍候' };
   if (!isClosing && !stocks.rows.length) return { field: 'code', text: '篮子内无成分股信息，请检查篮子' };
   if (!stocks.isPriced) return { field: 'stkNum', text: stocks.quoteFault };
   if (stocks.summary.qty > 0) return undefined;

@@ -113,6 +113,7 @@ beforeEach(() => {
 test.each<[string, Partial<HedgeValues>]>([
   ['请选择交易账户', { stkAccount: '' }],
   ['请输入正确代码', { code: '' }],
+  ['篮子成分加载中，请稍候', { code: basket('1') }],
   ['请输入正确数量或金额', { stkNum: '0' }],
   ['请输入正确合约', { stock: '' }],
   ['请输入正确的价格（变动单位为0.2）', { price: '4000.3' }],

@@ -84,6 +84,10 @@ export class HedgeStockLeg {
     return this.template.fault || (isHeld ? unknownHoldings(this.host.cache, [{ projectid }]) : '');
   }
 
+  get isLoading(): boolean {
+    return this.template.all === undefined && !this.fault && Boolean(this.chosen().code);
+  }
+
   /** All of its securities, each as an order: also those of which nothing is ordered. */
   get rows(): readonly TradeRow[] {
     void this.moved;

@@ -2,7 +2,8 @@ import { PB_LBM } from '@ob/trade';
 import { hedgeBooks } from '../../hedges/node/hedge-window.testing';
 import { carelessHand, pressOn } from './careless.testing';
 import { actions, takeBack } from './day-lists.testing';
-import { fill } from './fields.testing';
+import { buttonIn } from './dialogs.testing';
+import { fill, named } from './fields.testing';
 import type { Hand } from './hand.testing';
 import { faultsOfHedge } from './hedge-faults.testing';
 import { isSeen, question, readable } from './layout.testing';
@@ -17,6 +18,9 @@ const calls = [PB_LBM.HEDGE_INSTR_ORDER, PB_LBM.BATCH_ORDER, PB_LBM.OB_STRATEGY_
 const unread = new RegExp(
   ` of ${PB_LBM.BATCH_ORDER} |read security, quantity, price of ${PB_LBM.HEDGE_INSTR_ORDER} .*"code":"6`,
 );
+
+/** A hedge of earlier days, which can be closed. */
+const HELD = '期现一号';
 
 simulatePages('hedge page', async (world) => {
   const { pick, between, chance, tell, pass, firm } = world;
@@ -38,7 +42,8 @@ simulatePages('hedge page', async (world) => {
   const hedges = () =>
     new Map(
       [...firm.practice.exchange.instrs.values()].flatMap(({ hedgeuuid: id, schemename: name }) =>
-        id ? [[String(id), String(name)] as const] : [],
+        // what closes one is known by its scheme
+        id ? [[String(id), String(name || HELD)] as const] : [],
       ),
     );
   const timesOf = (name: string) => [...hedges().values()].filter((one) => one === name).length;
@@ -54,15 +59,23 @@ simulatePages('hedge page', async (world) => {
       await pass(300);
       await hand.press('Enter');
     };
-    await hand.click([...(seen('.hedge-panel')?.querySelectorAll('[role=tab]') ?? [])][0]);
-    await choose('stkAccount', '东岭银行1号/普通一号');
-    await choose('ftAccount', '东岭银行1号/期货');
-    await choose('code', '蓝筹十只');
+    const isClosing = name === HELD;
+    await hand.click(named('.hedge-panel [role=tab]', isClosing ? '多空平仓' : '多空开仓'));
+    await pass(300);
+    if (isClosing) await choose('schemeid', HELD);
+    else {
+      await choose('stkAccount', '东岭银行1号/普通一号');
+      await choose('ftAccount', '东岭银行1号/期货');
+      await choose('code', '蓝筹十只');
+    }
     await choose('stock', 'IF');
     const priority = pick(['先现后期', '先期后现', '同时期现']);
     const labels = [...(form()?.querySelectorAll('[data-field=priority] label') ?? [])];
     await hand.click(labels.find((one) => readable(one) === priority));
-    const [stocks, lots] = [between(1, 9), between(1, 4)];
+    const [stocks, lots] = [isClosing ? pick([20, 50, 100]) : between(1, 9), between(1, isClosing ? 2 : 4)];
+    const waits = field('isBasis')!;
+    if (waits.checked !== chance(25)) await hand.click(waits);
+    if (waits.checked) await write('basis', pick(['-5000', '5000']));
     await write('stkNum', String(stocks));
     await write('num', String(lots));
     await write('stkQty', String(pick([25, 50, 100])));
@@ -71,17 +84,21 @@ simulatePages('hedge page', async (world) => {
     await pass(between(500, 3000));
     if (chance(60)) await write('price', String(pick([3700, 3900, 4400])));
     // from here Enter sends it
-    await write('schemename', name);
-    tell(`${name}: ${stocks} baskets, ${lots} lots, ${priority}`);
+    if (!isClosing) await write('schemename', name);
+    const terms = `${priority}${waits.checked ? `, at a basis of ${field('basis')?.value}` : ''}`;
+    tell(`${isClosing ? 'closes ' : ''}${name}: ${stocks} baskets, ${lots} lots, ${terms}`);
     return { accounts: [], code: name, qty: lots };
   };
-  const newName = () => `期现${names.push(`期现${names.length + 1}号`)}号`;
+  const newName = () => (chance(30) ? HELD : `期现${names.push(`期现${names.length + 1}号`)}号`);
   const orderWithCare = async () => {
     const name = newName();
+    const before = timesOf(name);
     const meant = await fillIn(name, window.hand);
-    const { said, text } = await calm.send(meant, (asked) => tell(`agrees to ${asked.slice(0, 200)}`));
+    const { said, text } = await calm.send(meant, (asked) => tell(`agrees to ${asked.slice(0, 200)}`), {
+      begin: () => window.hand.click(buttonIn(seen('.hedge-panel'), /仓下单/)),
+    });
     await pass(3000);
-    const times = timesOf(name);
+    const times = timesOf(name) - before;
     tell(`${said} "${text}"; the firm has ${times}`);
     faults.push(...faultsOfAnswer(name, { said, text }, [times]));
   };
