@@ -40,7 +40,8 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
     const order = exchange.orders.get(Number(row.ordersno));
     const number = Number(row.instrsno ?? order?.instrsno);
     const all = [...exchange.instrs.values()].filter(({ instrsno }) => instrsno === number);
-    const instr = all.find(({ stkid }) => !row.stkid || stkid === row.stkid);
+    const code = row.stkcode ?? order?.stkcode;
+    const instr = all.find(({ stkid, stkcode }) => (row.stkid ? stkid === row.stkid : !code || stkcode === code));
     const { projectid, bsflag, stkcode, market } = { ...instr, ...row };
     const { project } = exchange.accounts.get(Number(projectid)) ?? {};
     const letter = typeof market === 'number' ? String.fromCharCode(market) : market;

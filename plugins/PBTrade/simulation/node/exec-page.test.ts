@@ -76,6 +76,7 @@ simulatePages('exec page', async (world) => {
     for (let more = between(0, 2); more > 0; more--) world.clock.after(between(1000, 8000), interfere);
     judge(name, meant, steps, await actOn(world, window, actions[name], numbers));
   };
+  const agreed = new Set<Instr>();
   const judge = (
     name: string,
     meant: readonly Instr[],
@@ -85,7 +86,9 @@ simulatePages('exec page', async (world) => {
     const done = exchange.steps.slice(steps).filter(({ user }) => user.uid === DEALER);
     const successes = Number(/成功 (\d+) 条/.exec(text)?.[1] ?? 0);
     tell(`${said} "${text}": ${done.map(({ instr, kind }) => `${kind} ${instr.instrsno}`)}`);
-    const others = done.filter(({ instr }) => !meant.includes(instr));
+    // the firm may have taken up an earlier one late
+    for (const instr of meant) agreed.add(instr);
+    const others = done.filter(({ instr }) => !agreed.has(instr));
     if (others.length) faults.push(`${others.map(({ instr }) => instr.instrsno)} weren't meant`);
     if (said === 'silent') faults.push(`nobody says what became of ${name}: ${text}`);
     const untold = meant.filter((instr) => wantedBack.has(instr)).length;
@@ -209,8 +212,8 @@ simulatePages('exec page', async (world) => {
     else if (chance(50)) await executeOne().catch(({ message }) => tell(`gave up: ${message}`));
     else if (chance(85)) await executeInHurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
-    // what is left of an instruction is only in questions
-    faults.push(...window.faults().filter((fault) => !isSilent || !fault.includes('read quantity of 30004')));
+    // what is left of an instruction is only in questions, and these name the first eight
+    faults.push(...window.faults().filter((fault) => !fault.includes('read quantity of 30004')));
     await pass(pick([100, 1000, 15_000]));
   }
   for (const instr of exchange.instrs.values()) {

@@ -119,7 +119,9 @@ simulatePages('hedge page', async (world) => {
   const takeLegBack = async (isShares: boolean) => {
     const place = `.hedge-records[aria-label=${isShares ? '现货' : '期货'}]`;
     const isThere = ({ market }: { market: string }) => (market === '1') === isShares;
+    const goesOn = new Set([...firm.practice.exchange.instrs.values()].filter(({ instrstkstatus: is }) => is === '1'));
     faults.push(...(await takeBack(world, window, { ...actions.cancel, place }, isThere)));
+    for (const { instrstkstatus, schemename } of goesOn) if (instrstkstatus === '3') ended.push(`剩余 ${schemename}`);
   };
   const force = async () => {
     const tabs = () => [...document.querySelectorAll('.hedge-side [role=tab], .hedge-side [role=radiogroup] label')];
