@@ -271,6 +271,7 @@ simulatePages('condition page', async (world) => {
     await pass(pick([100, 1000, 15_000]));
   }
   await world.recover(60_000);
+  faults.push(...(await window.stale([ACCOUNT])));
   for (const [number, word] of ended)
     if (![stoped, unconfirm, deleted].includes(stateOf(number) as never) && !touched.has(number))
       faults.push(`${number}: ${word}, and ${stateOf(number)}`);

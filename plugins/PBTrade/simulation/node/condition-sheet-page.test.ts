@@ -250,6 +250,7 @@ simulatePages('condition sheet page', async (world) => {
     await pass(pick([100, 1000, 15_000]));
   }
   await world.recover(60_000);
+  faults.push(...(await window.stale([ACCOUNT])));
   tell(`${conditions.of(new Set([ACCOUNT])).length} orders`);
   await window.close();
   return faults;

@@ -175,6 +175,7 @@ simulatePages('limit-up page', async (world) => {
     await pass(pick([100, 1000, 15_000]));
   }
   await world.recover(60_000);
+  faults.push(...(await window.stale([ACCOUNT])));
   for (const number of ended)
     if (conditions.get(number)?.strategy_status !== stoped)
       faults.push(`${number} was told as stopped, and is ${conditions.get(number)?.strategy_status}`);

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { processLog, toDisposable } from '@ob/trade';
+import { CoProgressStatus, processLog, type TradeRow, toDisposable } from '@ob/trade';
 import { vi } from 'vitest';
 import { type LoginRequest, openLoginWindowChannel } from '../../../../base/backend/common/login-channel';
 import { encryptLoginSecret } from '../../../../base/backend/node/login-cipher';
@@ -25,6 +25,7 @@ const pluginsOf = (names: readonly string[]) =>
 const plugins = { traders: pluginsOf(['PBTrade']), office: pluginsOf(['QXPBAdmin', 'OpManager']) };
 /** The terminal doesn't wait longer for what its pages have to put away. */
 const SAVING = 1000;
+const { deleted: DELETED } = CoProgressStatus;
 /** For one step of a login. */
 const PATIENCE = 60_000;
 
@@ -91,7 +92,18 @@ export async function openWindow(world: World, account = '100001', isBackOffice 
     async stale(accounts) {
       const { tradeCacheStore: cache } = await import('../../data/page/trade-data');
       const { recordLoads } = await import('@ob/renderer');
-      const look = () => staleRecords(world, { cache, records: { loads: recordLoads! } }, Number(account), accounts);
+      const conditions = (rows: Iterable<TradeRow>) =>
+        [...rows]
+          .filter((one) => accounts.includes(Number(one['projectid'])) && one['strategy_status'] !== DELETED)
+          .map((one) => `${one['strategy_sno']}: ${one['strategy_status']}`)
+          .sort()
+          .join();
+      const look = () => {
+        const found = staleRecords(world, { cache, records: { loads: recordLoads! } }, Number(account), accounts);
+        const there = conditions(world.firm.practice.conditions.of(new Set(accounts)));
+        const shown = conditions(cache.getConditionOrder().values());
+        return there === shown ? found : [...found, `the firm has the condition orders ${there}, and he sees ${shown}`];
+      };
       // something may have been filled just now
       if (look().length) await world.pass(2000);
       return look();
