@@ -1,5 +1,6 @@
 import type { Clock } from '../../core/common/clock';
 import type { Disposable } from '../../core/common/lifecycle';
+import { leavePress } from '../../core/common/presses';
 import { processLog } from '../../core/common/process-log';
 import { isRecord } from '../../core/common/trade/row';
 import { futures_price_click } from '../../core/common/vocabulary/codes/futures';
@@ -97,7 +98,7 @@ export class BookClicks implements Disposable {
     else target.keepSide?.(opType);
     if (order !== DO_ORDER) return;
     // the book moved under the mouse: which of the prices was meant is for the user to say
-    if (prices.some((one) => one !== price)) return;
+    if (prices.some((one) => one !== price)) return leavePress();
     // another side may have another price, and the user may have typed meanwhile: what was clicked is what is sent
     target.takePrice(price);
     target.sendClicked?.();

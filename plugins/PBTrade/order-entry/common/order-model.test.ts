@@ -5,6 +5,7 @@ import {
   Emitter,
   fundMode,
   ManualClock,
+  onPressLeft,
   opTypeConst,
   PriceMode,
   PriceType,
@@ -698,8 +699,10 @@ describe('a click on the book', () => {
     expect(sent()).toEqual([['Buy', 10.01]]);
   });
 
-  test('twice is a double click: one order, unless the level moved in between', () => {
+  test('twice is a double click: one order, unless the level moved in between, which its user is told', () => {
     const model = start();
+    const left = vi.fn();
+    onPressLeft(left);
     const clicks = new BookClicks({ clock, settings });
     clicks.click(model, 10.01, 'Buy');
     clock.advance(100);
@@ -709,7 +712,7 @@ describe('a click on the book', () => {
     clicks.click(model, 10.01, 'Buy');
     clicks.click(model, 10.02, 'Buy');
     clock.advance(1000);
-    expect([sent().length, model.form.values.price]).toEqual([1, '10.02']);
+    expect([sent().length, model.form.values.price, left.mock.calls.length]).toEqual([1, '10.02', 1]);
   });
 
   test.each<[string, (model: OrderModel) => void, object, string]>([
