@@ -169,6 +169,21 @@ describe('a key and Enter', () => {
     expect(sent()[1]).toEqual(['0B', 10.1, 9800]);
   });
 
+  test('are in one what a click on the button of a side is: each is an order, but for a hand that trembles', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    const counts: number[] = [];
+    for (const wait of [0, 0, 300, 700]) {
+      clock.advance(wait);
+      trade.order('Buy');
+      if (wait) await settle();
+      counts.push(sent().length);
+      await settle();
+    }
+    expect(counts).toEqual([1, 1, 1, 2]);
+  });
+
   test('order nothing after cancels that found nothing, at whatever price, however often that comes', async () => {
     const { trade } = open();
     await pick(trade);

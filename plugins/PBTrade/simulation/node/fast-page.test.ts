@@ -61,9 +61,11 @@ simulatePages('fast page', async (world) => {
     if (isOpen || isUnsure || own.some(isIncomplete)) return 0;
     return orders.reduce((left, { matchqty }) => left - Number(matchqty), wanted);
   };
+  /** By its key, or by the button. */
   const enter = async () => {
-    await hand.press('Enter');
-    tell(`Enter: ${said() || '-'}`);
+    const isClicked = chance(30);
+    await (isClicked ? hand.click(side()?.querySelector('button.main')) : hand.press('Enter'));
+    tell(`${isClicked ? 'clicks' : 'Enter'}: ${said() || '-'}`);
   };
   let isInForm = false;
   const takeBack = async () => {
