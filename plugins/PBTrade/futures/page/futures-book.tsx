@@ -16,7 +16,7 @@ const STORE = 'FuturesHandicapSettingStore';
 const store = () => configHelper(`${STORE}_0_${userId()}`);
 const names = Object.keys(futuresClicks) as (keyof typeof futuresClicks)[];
 
-const links: BookLinks = {
+export const futuresLinks: BookLinks = {
   get: () => linkSettingsOf(Object.fromEntries(names.map((name) => [name, store().get(name, futuresClicks[name])]))),
   save(settings) {
     for (const name of names) store().set(name, settings[name]);
@@ -37,7 +37,7 @@ export const FuturesBook = observer(function FuturesBook({ order }: { order: Ord
   };
   return (
     <OrderBook
-      {...{ source, target, links }}
+      {...{ source, target, links: futuresLinks }}
       title={Lang('FuturesMarket')}
       base={numberOf(quote?.['presettprice']) || 0}
     >
