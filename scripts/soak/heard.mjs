@@ -9,6 +9,8 @@ const CANCEL = 30005;
 /** Letters come as their codes. */
 const [LIMIT, FOLLOW] = ['2', '3'].map((mode) => mode.charCodeAt(0));
 const VOTE = '00';
+/** Shares are locked for calls, and set free, by the account for options; its user reads whose they are. */
+const LOCKING = ['7H', '7I'];
 /** Its manager wants it back, and somebody has to agree. */
 const WANTED_BACK = '5';
 /** Money has no code. */
@@ -43,7 +45,8 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
     const code = row.stkcode ?? order?.stkcode;
     const instr = all.find(({ stkid, stkcode }) => (row.stkid ? stkid === row.stkid : !code || stkcode === code));
     const { projectid, bsflag, stkcode, market } = { ...instr, ...row };
-    const { project } = exchange.accounts.get(Number(projectid)) ?? {};
+    const owner = LOCKING.includes(bsflag) ? row.targetprojectid : projectid;
+    const { project } = exchange.accounts.get(Number(owner)) ?? {};
     const letter = typeof market === 'number' ? String.fromCharCode(market) : market;
     const isWantedBack =
       instr?.confirmstatus === WANTED_BACK && instr.awaitlist.some(({ userid }) => Number(userid) === uid);
@@ -66,7 +69,13 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
       }),
       // forms and lists have shorter words for it
       ...(side && {
-        sides: [side, side.slice(-2), side.slice(0, 3), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side].concat(
+        sides: [
+          side,
+          side.slice(-2),
+          side.slice(0, 3),
+          side[0] + side[2],
+          { 债券出质: '出库', 债券入质: '入库' }[side] ?? side,
+        ].concat(
           // a sheet of these has codes
           params.strategy_info ? bsflag : [],
         ),

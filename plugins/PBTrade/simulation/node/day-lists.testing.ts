@@ -17,6 +17,8 @@ export interface ListAction {
   readonly place?: string;
   /** The tab of its list, where that isn't the day's instructions. */
   readonly tab?: RegExp;
+  /** What he changes there before he agrees. */
+  change?(asked: HTMLElement): Promise<void>;
 }
 
 export const actions = {
@@ -84,13 +86,13 @@ export async function actOn(
 export async function hearOf(
   { pass, between, tell }: World,
   { hand, told }: TradingWindow,
-  { asks, told: begins }: ListAction,
+  { asks, told: begins, change }: ListAction,
   most: number,
   press: () => Promise<void>,
 ): Promise<Heard> {
   const before = told.length;
   await press();
-  let [isPressed, notice, asked, since] = [false, '', question(), PATIENCE];
+  let [isPressed, isChanged, notice, asked, since] = [false, !change, '', question(), PATIENCE];
   for (let left = PATIENCE; left > 0; left -= 100) {
     await pass(100);
     const messages = told.slice(before);
@@ -113,6 +115,11 @@ export async function hearOf(
     const count = Number(/指令数量 (\d+) 条/.exec(text)?.[1] ?? 0);
     if (isMeantQuestion && count > most) {
       await hand.press('Escape');
+      continue;
+    }
+    if (isMeantQuestion && !isChanged) {
+      isChanged = true;
+      await change!(asked);
       continue;
     }
     // a colleague may have closed all of it: then only its trial can be pressed
