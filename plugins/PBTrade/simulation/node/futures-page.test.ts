@@ -1,12 +1,14 @@
 import { bsFlagConst, isFtMarket, PB_LBM } from '@ob/trade';
 import { carelessHand, pressOn } from './careless.testing';
 import { actOn, type ListAction, takeBack } from './day-lists.testing';
-import { readable } from './layout.testing';
+import { choose, labelled } from './dialogs.testing';
+import { named } from './fields.testing';
+import { question, readable } from './layout.testing';
 import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
-// Futures on their page: lots are opened by the form, and closed or added to from the list of what is held, also while a colleague closes
-// the same ones. Each order is there once, is told as it is, and nothing reaches the firm that its user hasn't read.
+// Futures on their page: lots are opened by the form, by Enter or by one of its four buttons, and closed, added to or moved to a later
+// contract from the list of what is held, one or several, also while a colleague closes the same ones. Each order is there once, is told as it is, and nothing reaches the firm that its user hasn't read.
 
 const calls = [
   ...[PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC],
@@ -16,6 +18,9 @@ const { MRKC, MCKC, MRPC, MCPC } = bsFlagConst;
 const ACCOUNTS = [1004, 1016];
 const CODES = ['IF2703', 'T2705', 'rb2702', 'm2702', 'IF2704'];
 const SIDES = { 买入开仓: MRKC, 卖出开仓: MCKC } as const;
+/** What their buttons are called, where each side has its own. */
+const FOUR_KEYS: Readonly<Record<string, string>> = { 买入开仓: '买开', 卖出开仓: '卖开' };
+const LATER = 'IF2704';
 const ofHoldings = { tab: /^持仓$/ };
 const close: ListAction = { ...ofHoldings, key: 'clean-stk-hold', asks: '平仓确认', told: '平仓：' };
 const add: ListAction = { ...ofHoldings, key: 'add-stk-hold', asks: '加仓确认', told: '加仓：' };
@@ -35,6 +40,18 @@ simulatePages('futures page', async (world) => {
     for (const { settingHandler, popupKey } of [Config.pageConf.futureHoldSale, Config.pageConf.FuturesDoOrder])
       settingHandler.save(popupKey, 'noLongerRemind', true);
   }
+  /** Its own buttons have the form's sides, and Shanghai closes today's lots or the earlier ones. */
+  const hasFourKeys = chance(40);
+  const settle = async () => {
+    await window.openMenu('期货指令');
+    await pass(500);
+    await window.hand.click(seen('[title=期货设置]'));
+    const closed = pick(['平昨', '平今']);
+    for (const choice of [closed, hasFourKeys ? '四键下单' : '标准下单'])
+      await window.hand.click(named('label', choice, question()));
+    await window.hand.press('Enter');
+    tell(`${closed}, ${readable(calm.form())}`);
+  };
   /** Each order has a quantity of its own, more than anybody holds. */
   let count = 10;
   const wish = (): Typed => {
@@ -54,13 +71,19 @@ simulatePages('futures page', async (world) => {
     tell(`${answer.said} "${answer.text}"; the firm has ${there} of ${name}`);
     faults.push(...faultsOfAnswer(name, answer, there));
   };
+  const typed = (wanted: Typed) => {
+    const order = calm.typed({ ...wanted, ...(hasFourKeys && { side: FOUR_KEYS[wanted.side!]! }) });
+    return order && { ...order, side: wanted.side! };
+  };
+  const begin = ({ side }: Typed) =>
+    hasFourKeys ? { begin: () => window.hand.click(seen(`.side-buttons [aria-label=${FOUR_KEYS[side!]}]`)) } : {};
   const orderWithCare = async () => {
     const wanted = wish();
     tell(`wants ${JSON.stringify(wanted)}`);
     await calm.type(wanted);
-    const order = calm.typed(wanted);
+    const order = typed(wanted);
     if (!order) return tell(`it isn't what he wants: ${readable(calm.form())}`);
-    const answer = await calm.send(order, (asked) => tell(`agrees to ${asked.slice(0, 400)}`));
+    const answer = await calm.send(order, (asked) => tell(`agrees to ${asked.slice(0, 400)}`), begin(order));
     judge(`${order.qty} of ${order.code}`, answer, instrsOf(order));
   };
   /** He wants it once, and orders again until his list has it. */
@@ -71,11 +94,11 @@ simulatePages('futures page', async (world) => {
       const list = seen('.list-tab');
       if (list && readable(list).includes(` ${wanted.qty} `)) break;
       await calm.type(wanted);
-      const order = calm.typed(wanted);
+      const order = typed(wanted);
       if (!order) break;
       const patience = pick([0, 1000, 150_000]);
       const agrees = (asked: string) => !/结果未知/.test(asked);
-      const { said, text } = await calm.send(order, () => tell('agrees'), { patience, agrees });
+      const { said, text } = await calm.send(order, () => tell('agrees'), { patience, agrees, ...begin(order) });
       tell(`${said} "${text}"; the firm has ${instrsOf(order)}`);
       if (said === 'done') break;
       if (said === 'silent') {
@@ -104,9 +127,12 @@ simulatePages('futures page', async (world) => {
     return `${fundname}/${projectname} ${stkcode} ${stkname} ${direction === 'B' ? '多头' : '空头'}`;
   };
   /** Of Shanghai the lots of today are closed apart from the earlier ones. */
-  const lotsSince = (before: number, { projectid, stkcode }: Held) => {
+  const lotsSince = (before: number, { projectid, stkcode, direction }: Held) => {
+    const flags: readonly string[] = direction === 'B' ? [MRKC, MCPC] : [MCKC, MRPC];
     const since = [...exchange.instrs.values()].slice(before);
-    const own = since.filter((one) => one.projectid === projectid && one.stkcode === stkcode);
+    const own = since.filter(
+      (one) => one.projectid === projectid && one.stkcode === stkcode && flags.includes(one.bsflag),
+    );
     return own.filter(({ td_close }) => td_close === own[0]!.td_close).length;
   };
   /** Somebody else closes a part of it meanwhile. */
@@ -121,15 +147,35 @@ simulatePages('futures page', async (world) => {
     // without a question he reads of both parts what they are together
     const rows = held().filter(({ earlier, sellable }) => !isSilent || !earlier || earlier === sellable);
     if (!rows.length) return;
-    const one = pick(rows);
+    const some = [...new Set(chance(60) ? [pick(rows)] : [pick(rows), pick(rows), pick(rows)])];
     const way = chance(70) ? close : add;
-    const row = rowOf(one);
-    tell(`${way.told} ${one.stkholdqty} of ${row}`);
+    const names = some.map(rowOf);
+    tell(`${way.told} ${names}`);
     // who isn't asked closes what there is
-    if (!isSilent && chance(20)) colleague(one);
+    if (!isSilent && some.length === 1 && chance(20)) colleague(some[0]!);
     const before = exchange.instrs.size;
-    const answer = await actOn(world, window, way, [row]);
-    judge(row, answer, [lotsSince(before, one)]);
+    const answer = await actOn(world, window, way, names);
+    const lots = some.map((one) => lotsSince(before, one));
+    // an account may have been taken away with some of them
+    judge(String(names), answer, some.length > 1 && answer.said === 'done' ? lots.filter(Boolean) : lots);
+    const told = Number(/成功 (\d+) 条/.exec(answer.text)?.[1] ?? 0);
+    if (exchange.instrs.size - before < told) faults.push(`${told} were told as done of ${names}: ${lots}`);
+  };
+  /** The same lots in a later contract, and then no more in this one. */
+  const move = async () => {
+    const one = held().find(({ stkcode }) => stkcode.startsWith('IF') && stkcode !== LATER);
+    if (!one || isSilent) return;
+    const [row, before, qty] = [rowOf(one), exchange.instrs.size, one.sellable];
+    tell(`moves ${qty} of ${row}`);
+    const change = (asked: HTMLElement) => choose(world, window.hand, labelled(asked, '合约名称'), '沪深指数2704');
+    const answer = await actOn(world, window, { ...add, change }, [row]);
+    const opened = [...exchange.instrs.values()].slice(before).filter(({ stkcode }) => stkcode === LATER);
+    judge(`${qty} of ${LATER}`, answer, [opened.length]);
+    if (opened.some(({ instrqty }) => instrqty !== qty)) faults.push(`${qty} were to be moved: ${opened[0]?.instrqty}`);
+    if (answer.said !== 'done') return;
+    await pass(1000);
+    const since = exchange.instrs.size;
+    judge(row, await actOn(world, window, close, [row]), [lotsSince(since, one)]);
   };
   /** A double click takes a holding to the form, which closes it. */
   const closeByForm = async () => {
@@ -158,6 +204,7 @@ simulatePages('futures page', async (world) => {
     judge(rowOf(one), isSilent ? { ...answer, said: 'unknown' } : answer, [lotsSince(before, one)]);
   };
 
+  await settle();
   for (let step = between(5, 15); step > 0; step--) {
     if (chance(40)) world.harm(calls, ['instr', 'stkhold'], { uid: 100_001, accounts: ACCOUNTS });
     const stays = await tidyUp(world, window.hand);
@@ -167,6 +214,7 @@ simulatePages('futures page', async (world) => {
     if (chance(20)) await orderOnce();
     else if (chance(35)) await orderWithCare();
     else if (chance(45)) await deal();
+    else if (chance(15)) await move();
     else if (chance(25)) await closeByForm();
     else if (chance(30)) faults.push(...(await takeBack(world, window)));
     else if (chance(80)) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
