@@ -22,6 +22,8 @@ interface Wish {
   readonly accounts: readonly number[];
   readonly name: string;
   readonly num: number;
+  /** Of its one account, where it isn't for all that this has. */
+  readonly scheme?: string | undefined;
 }
 
 const isPreview = (label: Element) => isSeen(label) && readable(label) === '指令预览';
@@ -49,15 +51,26 @@ simulatePages('basket page', async (world) => {
   const wish = (): Wish => {
     const all = isOnMargin() ? ON_MARGIN : ACCOUNTS;
     const side = pick(isOnMargin() ? ['融资', '买入', '卖出', '调仓'] : ['买入', '买入', '卖出', '调仓']);
-    return { side, accounts: [...new Set([pick(all), pick(all)])], name: pick(names), num: ++count };
+    const scheme = /卖出|调仓/.test(side) && chance(40) ? pick(['红利精选', '成长轮动']) : undefined;
+    const accounts = scheme ? [pick(all)] : [...new Set([pick(all), pick(all)])];
+    return { side, accounts, name: pick(names), num: ++count, scheme };
   };
 
-  const fillIn = async ({ accounts, side, name, num }: Wish, form: typeof calm, hand: typeof quick) => {
+  const chooseScheme = async (wanted: string) => {
+    await pass(300);
+    for (const row of seen('.MinstrScheme')?.querySelectorAll('.GridRow') ?? [])
+      if (readable(row).includes(wanted) !== row.matches('.checked'))
+        await window.hand.click(row.querySelector('.check_box'));
+  };
+  const fillIn = async ({ accounts, side, name, num, scheme }: Wish, form: typeof calm, hand: typeof quick) => {
     await form.tick(accounts);
     const label = (field: string, text: string) =>
       [...(form.form()?.querySelectorAll(`[data-field=${field}] label`) ?? [])].find((one) => readable(one) === text);
     await hand.click(label('opType', side));
     await hand.click(label('templetType', '篮子'));
+    const range = label('fundInfoSwitch', scheme ? '按组合' : '按账户');
+    if (range) await hand.click(range);
+    if (scheme) await chooseScheme(scheme);
     await form.fill('stock', name);
     await hand.press('Enter');
     await form.fill('num', String(num));
@@ -88,7 +101,7 @@ simulatePages('basket page', async (world) => {
   };
   const orderWithCare = async () => {
     const wanted = wish();
-    const { accounts, name, side } = wanted;
+    const { accounts, name, side, scheme } = wanted;
     tell(`wants ${JSON.stringify(wanted)}`);
     await fillIn(wanted, calm, window.hand);
     const changed = chance(40) ? await changeRows(100 * between(50, 90)) : undefined;
@@ -116,6 +129,10 @@ simulatePages('basket page', async (world) => {
       if (!rows.some(({ stkcode, instrqty }) => stkcode === changed.typed && instrqty === changed.qty))
         faults.push(`${changed.qty} of ${changed.typed} were typed, and have not gone out`);
     }
+    const schemes = new Map(accounts.flatMap((id) => [...exchange.accounts.get(id)!.schemes]));
+    const astray = rows.filter(({ schemeid }) => scheme && schemes.get(schemeid) !== scheme);
+    if (astray.length)
+      faults.push(`${astray.length} of ${side} ${name} were for ${scheme}, and are for another scheme`);
     if (said === 'silent') faults.push(`nobody says what became of ${side} ${name}`);
     // he may have said that he wants no question
     for (const [at, id] of agreed.size ? accounts.entries() : []) {
