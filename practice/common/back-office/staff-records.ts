@@ -64,10 +64,10 @@ export function seedRoles(): Role[] {
     ...{ menus: new Set<number>(), spright: [], access: { direct: '0', many: [] } },
     ...more,
   });
-  const all: Access = { direct: '1', many: [] };
+  const all = (): Access => ({ direct: '1', many: [] });
   return [
     role(roles.user, '查询人员', '查询类菜单', { menus: new Set(queries) }),
-    role(roles.office, '后台管理员', '后台全部菜单', { isOffice: true, access: all }),
+    role(roles.office, '后台管理员', '后台全部菜单', { isOffice: true, access: all() }),
     role(11, '交易员', '单券交易与查询', {
       ...{ orgid: '1001', userroletype: '1' },
       menus: new Set([
@@ -80,7 +80,7 @@ export function seedRoles(): Role[] {
       menus: new Set([PB_MENU.PBTrade, PB_MENU.SINGLE_INST, PB_MENU.SINGLE_INST_KCB]),
     }),
     ...['一级', '二级', '三级'].map((name, at) => role(roles.grades[at]!, name, '用户级别', { role_category: '1' })),
-    role(SYSTEM_MANAGER, '系统管理员', '系统全部权限', { isOffice: true, access: all }),
+    role(SYSTEM_MANAGER, '系统管理员', '系统全部权限', { isOffice: true, access: all() }),
   ];
 }
 

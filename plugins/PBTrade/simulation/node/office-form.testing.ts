@@ -98,7 +98,8 @@ export async function saveForm({ pass, between }: World, hand: Hand): Promise<Ou
     }
     if (!isSeen(asked)) return { said: 'done', text: '' };
     // a question says there, too, what became of it
-    const text = cells(asked).length || readable(asked) === before ? alerts() : readable(asked);
+    const isForm = asked.querySelector('input, textarea, [role=tree], [role=grid]');
+    const text = isForm || readable(asked) === before ? alerts() : readable(asked);
     if (text && !asked.querySelector('[aria-busy=true]')) return { said: verdictIn(text), text };
   }
   return { said: 'silent', text: readable(asked) };
