@@ -1,4 +1,4 @@
-import { marketType, PB_LBM } from '@ob/trade';
+import { bsFlagConst, marketType, PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { textOf } from './eye.testing';
 import { fill } from './fields.testing';
@@ -21,11 +21,14 @@ interface Page {
   readonly side: string;
   readonly account: number;
   readonly codes: readonly string[];
+  readonly least?: number;
   /** What else it says. Enter sends it from the last. */
   readonly more: Readonly<Record<string, string>>;
 }
 const pages: readonly Page[] = [
   { menu: '场外基金', asks: '场外基金赎回', side: '赎回', account: 1011, codes: ['000011', '000012'], more: {} },
+  // an amount, and not less than the first one has to be
+  { menu: '场外基金', asks: '场外基金申购', side: '申购', account: 1011, codes: ['000011'], more: {}, least: 20_000 },
   {
     ...{ menu: '新三板交易', asks: '互报成交申报', side: '买入', account: 1001, codes: ['826001', '826002'] },
     more: { price: '101.5', targetSeat: '010001', contractNo: '8801' },
@@ -40,6 +43,14 @@ const pages: readonly Page[] = [
       codes: ['600000', '600001'],
     },
     more: { targetSeat: '010001', contractno: '72' },
+  },
+  {
+    ...{ menu: '固收指令', tab: '上海固收平台', asks: '协商成交申报', side: '买入', account: 1001, codes: ['175302'] },
+    more: { price: '101.5', contactor: 'W001', contractNo: '73' },
+  },
+  {
+    ...{ menu: '固收指令', tab: '深圳固收平台', asks: '协商成交申报', side: '买入', account: 1001, codes: ['148002'] },
+    more: { price: '101.5', trdrivaltrader: 'W001', trdrivalinvestor: 'WI001', cbpconfer_id: '74', remark: '1' },
   },
 ];
 
@@ -67,7 +78,11 @@ simulatePages('declared page', async (world) => {
     if (tab) await hand.click(tabs.findLast((one) => readable(one) === tab));
     await pass(300);
   };
-  const there = (num: number) => [...exchange.instrs.values()].filter(({ instrqty }) => instrqty === num).length;
+  /** Funds are bought for an amount. */
+  const there = (num: number) =>
+    [...exchange.instrs.values()].filter(
+      (one) => num === (one.bsflag === bsFlagConst.JJSG ? Number(one['instramt']) : one.instrqty),
+    ).length;
 
   /** From the last key on. `agrees`: else he says no. Gives what he is told, "no" for nothing sent. */
   const send = async ({ asks }: Page, num: number, agrees: (asked: string) => boolean) => {
@@ -88,6 +103,14 @@ simulatePages('declared page', async (world) => {
       if (asked) {
         await pass(between(600, 3000));
         if (question() !== asked || /试算中/.test(readable(asked))) continue;
+        // who buys a fund signs for it first
+        const unread = [...asked.querySelectorAll<HTMLInputElement>('label input[type=checkbox]')].find(
+          (one) => !one.checked && /已阅读/.test(readable(one.closest('label'))),
+        );
+        if (unread) {
+          await hand.click(unread);
+          continue;
+        }
         const isLast = asked.getAttribute('aria-label') === asks;
         const isMeant = !isLast || (new RegExp(`\\b${num}\\b`).test(text) && agrees(text));
         isPressed = isLast && isMeant;
@@ -103,7 +126,7 @@ simulatePages('declared page', async (world) => {
     return isPressed ? 'silent' : 'no: ';
   };
   const declare = async (page: Page) => {
-    const num = 100 * ++count;
+    const num = (page.least ?? 0) + 100 * ++count;
     await open(page);
     const sides = [...(form()?.querySelectorAll('[data-field=opType] label') ?? [])];
     const side = sides.find((one) => readable(one) === page.side);
