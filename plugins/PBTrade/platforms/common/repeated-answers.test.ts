@@ -31,6 +31,7 @@ async function askedOf(quote: Quote, instrs: readonly TradeRow[], sent = new Sen
 test.each<[string, Quote, TradeRow, RegExp]>([
   ['taken from another window', confirmed!, taken, /已提交过/],
   ['refused after it was taken', refused!, taken, /已提交过/],
+  ['without a number', mergedQuote({ ...merged, cbpconfer_id: '' }), { ...taken, stkcode: '019501' }, /^$/],
   ['of another account', confirmed!, { ...taken, projectid: '1013' }, /^$/],
   ['another one under the same number', confirmed!, { ...taken, exec_id: '2' }, /^$/],
   ['whose answer was taken back', confirmed!, { ...taken, FN_EX_INSTRSTATUS: instr_status_const.canceled }, /^$/],

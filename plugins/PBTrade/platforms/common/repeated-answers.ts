@@ -30,7 +30,7 @@ export function answerAmong(instrs: Iterable<TradeRow>, { stkcode, projectid, te
   const isMeant = (row: TradeRow) =>
     exec_id
       ? number(row, 'exec_id') === number({ ...terms, exec_id }, 'exec_id') && `${row['projectid']}` === `${projectid}`
-      : textOf(row['contractno']) === textOf(ordersno);
+      : textOf(ordersno) !== '' && textOf(row['contractno']) === textOf(ordersno);
   for (const row of instrs) {
     if (textOf(row['stkcode']) !== stkcode || !isMeant(row)) continue;
     // what was taken back or thrown out answers nothing
