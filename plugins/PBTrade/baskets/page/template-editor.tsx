@@ -142,6 +142,8 @@ class TemplateEditor {
       ShowMessageBox('篮子模板设置', refusal);
       return false;
     }
+    // who presses again has looked: the whole of it takes the place of what may be there
+    if (rows.rows.some(({ importState }) => importState === 'unknown')) rows.read([sheetOf(this.lines)]);
     const done = await rows.send([]);
     if (done.length) return true;
     const { importState, importResult } = rows.rows[0] ?? {};

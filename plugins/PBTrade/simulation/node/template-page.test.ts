@@ -105,12 +105,22 @@ simulatePages('template page', async (world) => {
     const wanted = rows();
     tell(`${isHurried ? 'in a hurry ' : ''}saves ${template?.indexname} as ${name}: ${textIn(wanted)}`);
     const asked = editor();
-    await hand.click(named('footer button', '确认', asked));
-    let said = '';
-    for (let left = PATIENCE; left > 0 && !said; left -= 100) {
-      await pass(100);
-      if (!question()) said = 'done';
-      else if (question() !== asked) said = readable(question());
+    const save = async () => {
+      await hand.click(named('footer button', '确认', asked));
+      for (let left = PATIENCE; left > 0; left -= 100) {
+        await pass(100);
+        if (!question()) return 'done';
+        if (question() !== asked) return readable(question());
+      }
+      return '';
+    };
+    let said = await save();
+    if (/结果未知/.test(said) && chance(60)) {
+      tell(`tries again: "${said}"`);
+      await pass(1500);
+      await hand.press('Escape');
+      await pass(500);
+      if (question() === asked) said = await save();
     }
     const now = own().find(({ indexname }) => indexname === name);
     const there = now && membersOf(now.indexid);
