@@ -2,7 +2,7 @@ import { type CachedQuote, Emitter, PB_LBM, type RowOutcome, sleep, type TradeRo
 import { createConfig } from '../../confirm-popups/common/popup-config';
 import { doubtOfOrders, orderConfirm } from '../../confirm-popups/common/send-order';
 import { type SimpleHost, SimpleOrder, simpleRequest } from '../../simple-trade/common/simple-order';
-import { callOffLost, hear, openDesk, staleRecords, think, userStore } from './desk.testing';
+import { callOffLost, faultsOfTold, hear, openDesk, staleRecords, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Plain orders of somebody who wants no question, and whose Enter bounces: each goes out once.
@@ -14,7 +14,11 @@ const CODE = '600010';
 
 type Page = Awaited<ReturnType<typeof openPage>>;
 
-async function openPage(world: World, store: ReturnType<typeof userStore>, heard: Map<number, RowOutcome[]>) {
+async function openPage(
+  world: World,
+  store: ReturnType<typeof userStore>,
+  { heard, sent }: { heard: Map<number, RowOutcome[]>; sent: number[] },
+) {
   const { clock, firm } = world;
   const desk = await openDesk(world, store);
   const { cache, rules, say, isClosed } = desk;
@@ -42,7 +46,10 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, heard
         {
           ...{ entry: { ...simpleDoOrder, hasRemind: true }, requestOf: simpleRequest, trace() {}, sent() {} },
           checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
-          send: (one) => rules.instr.common.instrOrderMulti(one),
+          send(one) {
+            for (const { qty } of one.datas ?? []) sent.push(Number(qty));
+            return rules.instr.common.instrOrderMulti(one);
+          },
           doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
           async confirm({ rows, doubt, confirmed }) {
             await think(world, reader);
@@ -76,9 +83,11 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, heard
 simulate('simple trade', async (world) => {
   const { firm, chance, pick, between, tell, pass, clock } = world;
   const store = userStore(world);
+  /** By their quantities: what he has heard, and what has left his pages. */
   const heard = new Map<number, RowOutcome[]>();
+  const sent: number[] = [];
   const faults: string[] = [];
-  let page: Page = await openPage(world, store, heard);
+  let page: Page = await openPage(world, store, { heard, sent });
   const close = Number(firm.securities.get(`1:${CODE}`)!['closeprice']);
   /** By their quantities. */
   const wishes: number[] = [];
@@ -120,7 +129,7 @@ simulate('simple trade', async (world) => {
     if (chance(50)) world.harm(calls, ['instr'], { uid: USER, accounts: [ACCOUNT] });
     if (chance(15)) {
       page.close(world.isSudden());
-      page = await openPage(world, store, heard);
+      page = await openPage(world, store, { heard, sent });
     } else {
       const missing = wishes.find(isMissing);
       const qty = missing ?? 100 * (wishes.length + 1);
@@ -140,6 +149,8 @@ simulate('simple trade', async (world) => {
   for (const qty of wishes) {
     const { length } = there(qty);
     if (length !== 1) faults.push(`${qty} is there ${length} times`);
+    const times = sent.filter((one) => one === qty).length;
+    faults.push(...faultsOfTold(`${qty}`, { sent: times, there: length }, heard.get(qty) ?? []));
   }
   faults.push(...staleRecords(world, page.desk, USER, [ACCOUNT]));
   page.close();

@@ -6,6 +6,7 @@ import { type Random, randomOf } from '../../../../practice/common/random';
 import { accountRight } from '../../../../practice/node/account-right.testing';
 import { openPageLine } from '../../data/node/page-line.testing';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { lieAboutOrders } from './lies.testing';
 import { Machine } from './machine.testing';
 
 // Days that go by in a second: the practice firm, lines and windows in one process and in one time, which passes only when all that
@@ -182,6 +183,7 @@ async function settle(): Promise<void> {
 
 const [first = 1, last] = (process.env['SEEDS'] ?? '').split('-').filter(Boolean).map(Number);
 const quiet = () => {};
+if (process.env['BREAK']) lieAboutOrders(process.env['BREAK']);
 
 /**
  * One day for each seed. `live` gives what is wrong at its end, each fault in a sentence. More of them, and the story of those
