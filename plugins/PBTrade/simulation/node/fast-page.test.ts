@@ -1,5 +1,6 @@
 import { PB_LBM, READING, type TradeRow, textOf } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
+import { verdictIn } from '../../../../scripts/soak/hand.mjs';
 import { carelessHand } from './careless.testing';
 import { fill } from './fields.testing';
 import { isSeen, readable } from './layout.testing';
@@ -33,6 +34,10 @@ simulatePages('fast page', async (world) => {
     [...exchange.orders.values()]
       .filter(({ projectid, stkcode }) => projectid === ACCOUNT && stkcode === CODE)
       .reduce((sum, { orderqty, cancelqty }) => sum + orderqty - cancelqty, 0);
+  const instrs = () =>
+    [...exchange.instrs.values()].filter(({ projectid, stkcode }) => projectid === ACCOUNT && stkcode === CODE);
+  /** What was wrong with what he is told of his last key. */
+  let judge = () => {};
   const sit = async () => {
     await window.openMenu('快速下单');
     await pass(500);
@@ -71,6 +76,18 @@ simulatePages('fast page', async (world) => {
   const takeBack = async () => {
     const isAll = chance(15);
     tell(isAll ? 'takes back all' : 'takes it back');
+    const isOpen = (one: ReturnType<typeof instrs>[number]) =>
+      one.instrstkstatus === '1' && one.matchqty < one.instrqty;
+    const [open, heard] = [instrs().filter(isOpen), window.told.length];
+    judge = () => {
+      const text = window.told.slice(heard).findLast((one) => /^撤单：(成功|被拒) \d+ 条/.test(one));
+      if (!text || /未知|未发送/.test(text)) return;
+      const left = open.filter(isOpen).length;
+      if (!/被拒/.test(text) && open.length && left === open.length)
+        faults.push(`${left} are open, and he is told: ${text}`);
+      const back = open.filter(({ instrstkstatus }) => instrstkstatus === '3').length;
+      if (!/成功/.test(text) && back) faults.push(`${back} are taken back, and he is told: ${text}`);
+    };
     await hand.press(isAll ? 'F4' : 'F3');
     const pressedAt = clock.passed();
     await pass(pick([0, 20, 300, 1500]));
@@ -94,6 +111,12 @@ simulatePages('fast page', async (world) => {
       await fill(hand, field('委托数量'), String(left));
       await fill(hand, field('委托价格'), price());
       tell(`orders ${left} at ${field('委托价格')?.value}`);
+      const before = instrs().length;
+      judge = () => {
+        const there = instrs().length - before;
+        if (verdictIn(said())?.said === 'refused' && there)
+          faults.push(`${there} are there, and he is told: ${said()}`);
+      };
       await enter();
     } else if (chance(70)) await takeBack();
     else if (chance(20)) {
@@ -102,6 +125,8 @@ simulatePages('fast page', async (world) => {
       isInForm = false;
     }
     await pass(pick([150, 600, 3000, 12_000, 30_000]));
+    judge();
+    judge = () => {};
     faults.push(...window.faults());
     if (!isCareless && taken() > wanted) faults.push(`${taken()} ordered, ${wanted} wanted`);
     const stays = await tidyUp(world, window.hand);

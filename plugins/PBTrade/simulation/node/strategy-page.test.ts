@@ -78,6 +78,8 @@ simulatePages('strategy page', async (world) => {
       if (isPressed && /成功|失败/.test(text)) {
         tell(`is told ${text}; ${meant.map(trades)}`);
         if (/停止|删除/.test(word) && /全部实例..成功/.test(text)) for (const sno of meant) ended.set(sno, text);
+        if (/停止|删除/.test(word) && /成功0个/.test(text) && !/超时|未应答/.test(text) && !meant.some(trades))
+          faults.push(`${meant} have ended, and he is told: ${text}`);
         return;
       }
       if (!asked && !isPressed && left < 147_000) return;
