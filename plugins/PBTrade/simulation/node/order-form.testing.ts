@@ -119,7 +119,7 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
           await pass(between(600, 3000));
           if (question() !== asked) continue;
           const canPress = [...asked.querySelectorAll('footer button')].some(
-            (one) => !one.matches(':disabled') && !/取消|风控试算/.test(one.textContent ?? ''),
+            (one) => !one.matches(':disabled') && !/取消|风控试算|分发设置/.test(one.textContent ?? ''),
           );
           if (!canPress) {
             // it waits for a trial, or nothing of it can go out
