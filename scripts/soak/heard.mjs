@@ -95,10 +95,10 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
           ? [changeOf(params)]
           : [...recordsIn(params)].map((row) => orderOf(id, row, params));
         const [{ account } = {}] = orders;
-        // of a basket its sum is asked. What others have placed is named one by one
+        // of a basket its sum is asked, also when it is taken back. What others have placed is named one by one
         const isBasket =
           (orders.length > 1 || params.queryparam) &&
-          orders.every((one) => !one.number && `${one.account}` === `${account}`);
+          orders.every((one) => (!one.number || id === CANCEL) && `${one.account}` === `${account}`);
         const parts = orders.map(({ code, qty }) => `${qty} ${code}`);
         const qty = orders.reduce((sum, one) => sum + one.qty, 0);
         const basket = { account, ...(params.queryparam && { qty }), parts };

@@ -1,4 +1,4 @@
-import { instr_status_const, type TradeRow } from '@ob/trade';
+import { instr_status_const, isFtMarket, type TradeRow } from '@ob/trade';
 import type { InstrRow, OrderRow } from '../../../../practice/common/exchange/rows';
 
 export const [HEDGE_STARTED, HEDGE_ENDED] = [3, 5];
@@ -27,7 +27,7 @@ export function faultsOfHedge(story: HedgeStory, tell: (text: string) => void): 
   if (!rows.length) return [];
   const open = orders.filter(({ orderqty, matchqty, cancelqty }) => orderqty > matchqty + cancelqty);
   const sumOf = (isShare: boolean, field: 'instrqty' | 'matchqty') =>
-    rows.filter(({ market }) => (market === '1') === isShare).reduce((all, row) => all + Number(row[field]), 0);
+    rows.filter(({ market }) => isFtMarket(market) !== isShare).reduce((all, row) => all + Number(row[field]), 0);
   const [shares, futures] = [true, false].map((one) => sumOf(one, 'matchqty') / sumOf(one, 'instrqty')) as [
     number,
     number,

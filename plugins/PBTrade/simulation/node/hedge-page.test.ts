@@ -1,4 +1,4 @@
-import { PB_LBM } from '@ob/trade';
+import { isFtMarket, PB_LBM } from '@ob/trade';
 import { hedgeBooks } from '../../hedges/node/hedge-window.testing';
 import { carelessHand, pressOn } from './careless.testing';
 import { actions, takeBack } from './day-lists.testing';
@@ -118,7 +118,7 @@ simulatePages('hedge page', async (world) => {
   };
   const takeLegBack = async (isShares: boolean) => {
     const place = `.hedge-records[aria-label=${isShares ? '现货' : '期货'}]`;
-    const isThere = ({ market }: { market: string }) => (market === '1') === isShares;
+    const isThere = ({ market }: { market: string }) => isFtMarket(market) !== isShares;
     const goesOn = new Set([...firm.practice.exchange.instrs.values()].filter(({ instrstkstatus: is }) => is === '1'));
     faults.push(...(await takeBack(world, window, { ...actions.cancel, place }, isThere)));
     for (const { instrstkstatus, schemename } of goesOn) if (instrstkstatus === '3') ended.push(`剩余 ${schemename}`);
