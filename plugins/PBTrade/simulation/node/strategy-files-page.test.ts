@@ -52,10 +52,14 @@ simulatePages('strategy files page', async (world) => {
       await pass(100);
       const asked = question();
       if (titleOf(asked) !== title || buttonIn(asked, /^(运行|提交修改)$/)) {
-        // it is refused before it begins, or what came before isn't known
-        if (!/提示/.test(titleOf(asked)) && left > PATIENCE - 200_000) continue;
-        tell(`leaves ${saidAbove()}`);
-        return '';
+        const isNotice = /提示/.test(titleOf(asked));
+        // it may be about something else
+        if (isNotice && saidAbove().includes(title)) await hand.press('Escape');
+        else if (isNotice || left < PATIENCE - 200_000) {
+          tell(`leaves ${saidAbove()}`);
+          return '';
+        }
+        continue;
       }
       const stop = buttonIn(asked, /^终止/);
       if (isStopped && stop && left < PATIENCE - 1000) await hand.click(stop);
