@@ -32,7 +32,7 @@ interface Press {
 
 /** Where what is to be sent can be read, beside questions. Of accounts and lists those rows count that are ticked. */
 const FORMS = `.order-form, .fast-desk, .open-orders, .simple-top, .intention-panel, .money-panel,
-  .exec-form, .instr-detail, .quick-trade-page header, .import-panel, .accounts-panel, .list-tab, .instr-manage .rows`;
+  .exec-form, .instr-detail, .new-issues, .quick-trade-page header, .import-panel, .accounts-panel, .list-tab, .instr-manage .rows`;
 
 /** What can be read there, with what is typed, and numbers without their commas. */
 export function textOf(one: HTMLElement): string {
