@@ -113,13 +113,6 @@ simulatePages('lending sheet page', async (world) => {
     // the lender takes up to two minutes, and his question stays open as long
     for (let left = 150; left > 0 && question()?.querySelector('footer [aria-busy=true]'); left--) await pass(1000);
     if (chance(50)) {
-      // he means to leave what he hasn't sent
-      for (let times = 5; times && panel(); times--) {
-        await hand.press('Escape');
-        await pass(700);
-        if (/确定退出/.test(readable(question()))) await hand.press('Enter');
-        await pass(700);
-      }
       const stays = await tidyUp(world, hand);
       if (stays) faults.push(`it can't be closed: ${stays}`);
     }

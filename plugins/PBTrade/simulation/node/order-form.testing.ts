@@ -182,7 +182,9 @@ export async function tidyUp({ pass }: World, hand: Hand): Promise<string> {
   for (let times = 0; times < 12 && question(); times++) {
     const buttons = [...question()!.querySelectorAll('button')];
     const named = (names: RegExp) => buttons.find((one) => names.test(readable(one)));
-    const close = named(/^(关闭|取消)$/) ?? named(/^(确定|确认|我知道了)$/);
+    // what he hasn't sent he gives up
+    const isLeaving = /确定退出/.test(readable(question()));
+    const close = (isLeaving ? undefined : named(/^(关闭|取消)$/)) ?? named(/^(确定|确认|我知道了)$/);
     if (times < 6) await hand.press('Escape');
     else if (close) await hand.click(close);
     // keys that wake the machine do nothing
