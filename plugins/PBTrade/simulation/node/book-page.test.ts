@@ -105,14 +105,9 @@ simulatePages('book page', async (world) => {
     const isLeft = window.told.slice(before).some((one) => one.includes('刚才的操作未执行'));
     const answer = isLeft ? { said: 'kept', text: sent.text } : sent;
     const there = instrsOf(order);
-    tell(`${answer.said} "${answer.text}"; the firm has ${there.map(({ length }) => length)} of ${name}`);
-    faults.push(
-      ...faultsOfAnswer(
-        name,
-        answer,
-        there.map(({ length }) => length),
-      ),
-    );
+    const counts = there.map(({ length }) => length);
+    tell(`${answer.said} "${answer.text}"; the firm has ${counts} of ${name}`);
+    faults.push(...faultsOfAnswer(name, answer, counts));
     for (const { instrprice, bsflag } of there.flat())
       if (!shown.has(instrprice) || bsflag !== flags[side])
         faults.push(`${name} went out as ${bsflag} at ${instrprice}`);
