@@ -184,6 +184,24 @@ describe('a key and Enter', () => {
     expect(counts).toEqual([1, 1, 1, 2]);
   });
 
+  test('order nothing after a click that was for a cancel, which found nothing', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.enter();
+    await settle();
+    trade.cancelling([]);
+    trade.order('Buy');
+    expect(trade.now.form.errorMsg).toContain('未再次下单');
+    clock.advance(30_000);
+    trade.enter();
+    await settle();
+    expect(sent().length).toBe(1);
+    trade.order('Buy');
+    await settle();
+    expect(sent().length).toBe(2);
+  });
+
   test('order nothing after cancels that found nothing, at whatever price, however often that comes', async () => {
     const { trade } = open();
     await pick(trade);

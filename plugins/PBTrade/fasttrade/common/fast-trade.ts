@@ -335,8 +335,9 @@ export class FastTrade implements Disposable {
 
   /** By its button: that is no key that could have bounced. */
   order(side: Side): void {
+    // when nothing goes out after a cancel, what stands here is the order that had gone out before
+    if (side !== this.active || !this.reorder.isWaiting) this.isSpent = false;
     this.turnTo(side);
-    this.isSpent = false;
     this.reorder.beginAnew();
     this.enter();
   }

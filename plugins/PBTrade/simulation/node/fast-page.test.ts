@@ -91,6 +91,8 @@ simulatePages('fast page', async (world) => {
     await hand.press(isAll ? 'F4' : 'F3');
     const pressedAt = clock.passed();
     await pass(pick([0, 20, 300, 1500]));
+    // a machine that has just woken leaves the key out, and says so
+    if (window.told.slice(heard).some((one) => one.includes('刚才的操作未执行'))) return;
     if (!isInForm || isAll || clock.passed() - pressedAt > 2000) return;
     if (chance(30)) await fill(hand, field('委托价格'), price());
     await enter();
