@@ -98,7 +98,8 @@ simulatePages('extensions page', async (world) => {
       }
       const asked = await readQuestion(world);
       const text = readable(asked);
-      if (!asked || /处理中|查询中|加载中/.test(text)) continue;
+      const isBusy = asked?.querySelector('footer [aria-busy=true]') || /处理中|查询中|加载中/.test(text);
+      if (!asked || isBusy) continue;
       if (/结果|导出/.test(`${titleOf(asked)} ${readable(asked.querySelector('footer'))}`)) {
         const said = verdicts.find(([words]) => words.test(text))?.[1] ?? 'silent';
         const now = found(wish) - before;
