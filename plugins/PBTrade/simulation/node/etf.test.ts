@@ -154,7 +154,19 @@ simulatePages('etf', async (world) => {
     return isMeant && Number(row['projectid']) === projectid && Number(row['instrqty']) === qty * count;
   };
   const there = (wish: Pressed) => [...exchange.instrs.values()].filter((row) => isOf(wish, row)).length;
+  /** Since his last press. Of what the one before has come to he may hear only then. */
+  let awaited: { readonly heard: number; readonly instrs: number; readonly isAlone: boolean } | undefined;
+  const judge = () => {
+    const text = window.told
+      .slice(awaited?.heard)
+      .findLast((one) => /^(买入篮子|卖出篮子|申购|赎回)：(成功|被拒) \d+ 条/.test(one));
+    if (!awaited || !text) return;
+    const there = exchange.instrs.size - awaited.instrs;
+    if (awaited.isAlone && there && !/成功|未知/.test(text)) faults.add(`${there} are there, and he is told: ${text}`);
+    awaited = undefined;
+  };
   const look = () => {
+    judge();
     // the orders of one make-up look alike there, as if each had a press of its own
     for (const fault of window.faults()) if (!fault.startsWith('nobody has read press')) faults.add(fault);
     for (const wish of wishes) {
@@ -194,6 +206,7 @@ simulatePages('etf', async (world) => {
   const press = (wish: Pressed) => {
     tell(`presses ${nameOf(wish)}`);
     latest = wish;
+    awaited = { heard: window.told.length, instrs: exchange.instrs.size, isAlone: !awaited };
     return view.press(wish);
   };
   const operate = () => {
