@@ -60,6 +60,8 @@ export interface RecordSpec<V extends object> {
   readonly record: Partial<Record<keyof V & string, RecordField>>;
   /** The record as the firm told it. Nothing for a new one. */
   readonly raw?: TradeRow | undefined;
+  /** What is sent as it came, and isn't in the form. */
+  readonly besides?: readonly string[];
   /** Sends it. `changes` has the fields of the record, those that nobody has touched as they came. */
   save(changes: TradeRow, values: V): Promise<OpAnswer>;
 }
@@ -118,7 +120,7 @@ export class RecordEdit<V extends object> {
     const now = await this.latest();
     if (!now) return '未保存：未能取得最新记录';
     const fields = Object.entries<RecordField | undefined>(this.spec.record as Record<string, RecordField>);
-    const names = [...fields.map(([name, field]) => field?.as ?? name), ...subject];
+    const names = [...fields.map(([name, field]) => field?.as ?? name), ...subject, ...(this.spec.besides ?? [])];
     // what the record was opened without doesn't go back as it was
     const isSame = names.every((name) => raw[name] === undefined || textOf(raw[name]) === textOf(now[name]));
     return isSame ? '' : '未保存：该记录在打开之后已被修改，请取消后核对，再重新修改';

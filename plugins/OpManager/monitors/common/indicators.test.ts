@@ -53,6 +53,17 @@ test('an indicator that is saved keeps what the form does not show', async () =>
   expect(form.errorMsg).toBe('禁止阀值不能小于预警阀值');
 });
 
+test('an indicator is not saved over what others have changed since, though the form does not show it', async () => {
+  const raw = { orgid: '1001', controltype: 'J', market: '1,0', value: 300, begintime: 93000 };
+  const edit = indicatorEdit(host, highFrequency, {}, raw);
+  edit.latest = async () => ({ ...raw, begintime: 100000 });
+  const before = asked.length;
+  edit.form.set({ value: '400' });
+  expect(await edit.form.submit()).toBe(false);
+  expect(edit.form.errorMsg).toContain('在打开之后已被修改');
+  expect(asked).toHaveLength(before);
+});
+
 test('an indicator for as many markets as there are, but not for each of them, is not for all', () => {
   const codes = marketList(host).map(({ value }) => value);
   const read = (market: string) => indicatorEdit(host, unusualTrades, {}, { market }).form.$('markets').value;

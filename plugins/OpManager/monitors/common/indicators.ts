@@ -220,6 +220,7 @@ export function indicatorEdit(host: MonitorHost, kind: MonitorKind, begun: Parti
       },
       ...{ ratebasevalue: numberStored, monitvalue: numberStored, value: numberStored },
     },
+    besides: sent,
     save: (changes) => sendIndicator(host, row ? 'U' : 'A', { ...row, ...changes }),
   });
 }
