@@ -1,3 +1,4 @@
+import { ADMIN_PAGE } from '@ob/trade';
 import type { World } from './world.testing';
 
 // All that the back office keeps at the practice firm, value by value, so that whatever a change has changed is known.
@@ -25,7 +26,8 @@ function keyIn(rows: readonly unknown[]): string | undefined {
   if (!isObject(first) || !rows.every(isObject)) return undefined;
   const names = Object.keys(first).filter((name) => !isObject(first[name]));
   const isKey = (name: string) => new Set(rows.map((row) => row[name])).size === rows.length;
-  return names.filter(isKey).toSorted((one, other) => Number(/(id|no)$/.test(other)) - Number(/(id|no)$/.test(one)))[0];
+  const isLikely = (name: string) => /(id|no|type)$/.test(name);
+  return names.filter(isKey).toSorted((one, other) => Number(isLikely(other)) - Number(isLikely(one)))[0];
 }
 
 export function booksOf({ firm }: World): Books {
@@ -38,7 +40,16 @@ export function booksOf({ firm }: World): Books {
     ...project,
   }));
   const roots = {
-    ...{ staff, screens, workflows, parameters, organisations, dictionaries, businessTimes, marketDays },
+    ...{
+      staff,
+      contacts: screens.rowsOf(ADMIN_PAGE.PRODUCT_CONTACTS),
+      workflows,
+      parameters,
+      organisations,
+      dictionaries,
+      businessTimes,
+      marketDays,
+    },
     ...{ tradeControls, strategyLimits, etfFees, combinations, accountDesk, baskets, tradeTasks, tradeBills },
     ...{ cronJobs, serviceGroups, securityTasks, advices: exchange.advices },
     ...{ productShares, risk: exchange.risk, accounts },

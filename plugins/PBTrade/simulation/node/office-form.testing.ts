@@ -23,8 +23,6 @@ export const filledIn = (form: Element): Filled =>
 export const openForm = (): HTMLElement | undefined =>
   [...document.querySelectorAll<HTMLElement>('dialog')].filter((one) => isSeen(one) && cells(one).length).at(-1);
 
-let texts = 0;
-
 /** Something else than what is there. */
 async function refill(world: World, hand: Hand, cell: HTMLElement): Promise<void> {
   const { pick, between, pass } = world;
@@ -42,7 +40,7 @@ async function refill(world: World, hand: Hand, cell: HTMLElement): Promise<void
   if (cell.querySelector('.tm-date'))
     await fill(hand, input, `202${between(7, 9)}-0${between(1, 9)}-1${between(0, 9)}`);
   else if (cell.querySelector('.tm-number')) await fill(hand, input, pick(['1', '7', '12', '2.5', '33', '0.5']));
-  else await fill(hand, input, `${pick(['甲', '乙', 't'])}${++texts}`);
+  else await fill(hand, input, `${pick(['甲', '乙', 't'])}${between(100, 999)}`);
   await hand.press('Tab');
 }
 
@@ -72,18 +70,21 @@ const verdicts = [
 const verdictIn = (text: string) => verdicts.find(([words]) => words.test(text))?.[1] ?? 'refused';
 const PATIENCE = 150_000;
 
-/** Presses the button that saves, and reads what is said of it. What may be there already he doesn't send again. */
-export async function saveForm({ pass, between }: World, hand: Hand): Promise<Outcome> {
-  const asked = question();
-  const yes = [...(asked?.querySelectorAll<HTMLElement>('footer .buttons button') ?? [])].find(
-    (one) => !/取消|关闭/.test(readable(one)),
+/**
+ * Presses the button that saves, and reads what is said of it. What may be there already he doesn't send again. `asked`: a question, or a
+ * form that stands on its page and is for the next record when it was saved.
+ */
+export async function saveForm({ pass, between }: World, hand: Hand, asked = question()): Promise<Outcome> {
+  const buttons = asked?.querySelectorAll<HTMLElement>(
+    'footer .buttons button, form > .tm-actions button, form button.main',
   );
+  const yes = [...(buttons ?? [])].find((one) => !/取消|关闭/.test(readable(one)));
   if (!asked || !yes || yes.matches(':disabled')) return { said: 'kept', text: 'the button is dead' };
   const alerts = () =>
     [...asked.querySelectorAll('[role=alert]')].map(readable).filter(Boolean).join(' ') ||
     [...asked.querySelectorAll('[aria-invalid=true]')].map((one) => `wrong: ${one.ariaLabel}`).join(' ');
   await pass(1100);
-  const before = readable(asked);
+  const [before, caption] = [readable(asked), readable(yes)];
   await hand.click(yes);
   for (let left = PATIENCE; left > 0; left -= 100) {
     await pass(100);
@@ -96,7 +97,7 @@ export async function saveForm({ pass, between }: World, hand: Hand): Promise<Ou
       // whether he means it, or what became of it: the list that comes next may have failed
       return { said: isSeen(asked) ? 'kept' : /成功/.test(text) ? 'done' : verdictIn(text), text };
     }
-    if (!isSeen(asked)) return { said: 'done', text: '' };
+    if (!isSeen(asked) || (asked.tagName !== 'DIALOG' && readable(yes) !== caption)) return { said: 'done', text: '' };
     // a question says there, too, what became of it
     const isForm = asked.querySelector('input, textarea, [role=tree], [role=grid]');
     const text = isForm || readable(asked) === before ? alerts() : readable(asked);

@@ -24,7 +24,8 @@ const changes = [
     .flatMap(([, funcid]) => (typeof funcid === 'number' ? funcid : [])),
   CONTACTS,
 ];
-const actions = /修改|编辑|新增|增加|调整|设置|删除|开户|停止/;
+/** Without those that save what stands on a page already. */
+const actions = /^(?!保存|新增指标).*(修改|编辑|新增|增加|调整|设置|删除|开户|停止)/;
 /** Of what a record is known to have been changed. */
 const stamps = /^(version|by|changedAt)$/;
 const bare = (text = '') => text.replaceAll(/[,-]/g, '');
@@ -63,7 +64,7 @@ simulatePages('office forms', async (world) => {
     await hand.click(button);
     for (let left = 30; left && !question(); left--) await pass(100);
     await pass(between(500, 2000));
-    return openForm();
+    return openForm() ?? (question() ? undefined : seen('.monitor-screen section'));
   };
 
   for (let step = between(6, 12); step > 0 && !faults.length; step--) {
@@ -93,21 +94,24 @@ simulatePages('office forms', async (world) => {
       tell(`${menu} has nothing to press`);
       continue;
     }
-    const changers = buttons.filter((one) => /修改|编辑/.test(readable(one)));
-    const button = pick(changers.length && chance(60) ? changers : buttons);
-    const isChange = changers.includes(button);
+    const edits = buttons.filter((one) => /修改|编辑/.test(readable(one)));
+    const button = pick(edits.length && chance(60) ? edits : buttons);
+    const isChange = edits.includes(button);
     const what = `${menu} ${readable(button)} of ${readable(row).slice(0, 60)}`;
     const fault = (text: string) => void faults.push(`${what}: ${text}`);
 
     const form = await open(button);
-    if (!question()) {
+    const asked = question() ?? form;
+    if (!asked) {
       tell(`${what}: opens nothing`);
       continue;
     }
-    tell(`${what}: ${readable(question()).slice(0, 150)}`);
+    tell(`${what}: ${readable(asked).slice(0, 150)}`);
     const opened = form ? filledIn(form) : {};
     const record = recordOf(booksOf(world), opened);
-    const beside = isChange && record && chance(40) ? changeBeside(world, booksOf(world), record) : undefined;
+    // of a menu template only its name changes, and the last one counts
+    const isShared = isChange && menu !== MENU_TEMPLATES;
+    const beside = isShared && record && chance(40) ? changeBeside(world, booksOf(world), record) : undefined;
     if (form && chance(80)) await changeForm(world, hand, form);
     const typed = form ? filledIn(form) : {};
     const touched = Object.keys(typed).filter((name) => typed[name] !== opened[name]);
@@ -120,34 +124,40 @@ simulatePages('office forms', async (world) => {
       differences(before, booksOf(world)).filter(
         (one) => !stamps.test(one.name) && !(one.before === undefined && /^0?$/.test(one.after!) && isChange),
       );
-    const { said, text } = await saveForm(world, hand);
+    const { said, text } = await saveForm(world, hand, asked);
     const changed = changedNow();
     tell(`${said}${kind ? ` with ${kind}` : ''}: ${text.slice(0, 200)}`);
     for (const one of changed.slice(0, 20)) tell(`   ${one.place}: ${one.before} > ${one.after}`);
-    if (said === 'silent') fault(`nobody says what became of it`);
+    if (said === 'silent') fault('nobody says what became of it');
     if (/refused|kept/.test(said) && changed.length) fault(`was told as ${said}, and is there: ${text}`);
     if (said === 'unknown' && form && isSeen(form)) {
       harms.clear();
-      const again = await saveForm(world, hand);
+      const again = await saveForm(world, hand, asked);
       tell(`once more: ${again.said} ${again.text.slice(0, 200)}`);
-      if (changed.length && changedNow().length !== changed.length) fault(`is there twice`);
+      if (changed.length && JSON.stringify(changedNow()) !== JSON.stringify(changed)) fault('is there twice');
     }
     if (said === 'done' && isChange && form) {
+      // of several choices some fields tell only how many there are
+      const names = [...touched, ...Object.keys(typed).filter((name) => /^已选/.test(typed[name]!))];
       const isTyped = ({ place, after, before: was }: Difference) =>
         was === undefined ||
-        touched.some(
+        names.some(
           (name) =>
-            place.split('.').some((part) => part.startsWith(name)) || (after && bare(typed[name]).startsWith(after)),
+            place.split('.').some((part) => part.startsWith(name) || `${part}s` === name) ||
+            (after && bare(typed[name]).startsWith(after)),
         );
       const strange = changed.filter((one) => !isTyped(one));
       if (strange.length)
         fault(`changes what nobody touched: ${strange.map((one) => `${one.place} ${one.before} > ${one.after}`)}`);
       if (touched.length && !changed.length) fault(`has nothing of ${touched}`);
-      if (new Set(changed.map((one) => one.record)).size > 1) fault(`changes several records`);
+      if (new Set(changed.map((one) => one.record)).size > 1) fault('changes several records');
       if (beside && booksOf(world).get(beside.place)?.text !== beside.now)
         fault(`undoes a colleague's ${beside.place}`);
     }
-    const stays = await tidyUp(world, hand);
+    let stays = await tidyUp(world, hand);
+    // what is on its way can't be left
+    if (stays) await pass(60_000);
+    if (stays) stays = await tidyUp(world, hand);
     if (stays) fault(`it can't be closed: ${stays}`);
     harms.clear();
     await pass(1000);
