@@ -26,8 +26,8 @@ const changes = [
 ];
 /** Without those that save what stands on a page already. */
 const actions = /^(?!保存|新增指标).*(修改|编辑|新增|增加|调整|设置|删除|开户|停止)/;
-/** Of what a record is known to have been changed. */
-const stamps = /^(version|by|changedAt)$/;
+/** By what a record is known to have been changed, and what follows from another field. */
+const stamps = /(\.version|\.by|\.changedAt|^securityTasks.*\.market)$/;
 const bare = (text = '') => text.replaceAll(/[,-]/g, '');
 
 /** What a form is about: the record that says most of what stands there. */
@@ -122,7 +122,7 @@ simulatePages('office forms', async (world) => {
     const before = booksOf(world);
     const changedNow = () =>
       differences(before, booksOf(world)).filter(
-        (one) => !stamps.test(one.name) && !(one.before === undefined && /^0?$/.test(one.after!) && isChange),
+        (one) => !stamps.test(one.place) && !(one.before === undefined && /^0?$/.test(one.after!) && isChange),
       );
     const { said, text } = await saveForm(world, hand, asked);
     const changed = changedNow();
