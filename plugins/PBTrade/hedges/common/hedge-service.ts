@@ -614,6 +614,12 @@ export class HedgeService implements Disposable {
     this.tellProgress(uuids);
   }
 
+  /** He has passed what is left of it, or refused the rest: its sender may be gone. */
+  private hasAnswered(uuid: string): boolean {
+    const rows = this.rowsOf(uuid);
+    return !rows.every(isOver) && rows.some((row) => textOf(row[F.FN_PREOPER_ID]) === textOf(this.host.userId()));
+  }
+
   /** The user's own hedges that no window carries out: their page is gone, or was loaded anew. */
   private handleAbnormalEnd(node: HedgeNode): void {
     const { uuid, told, match } = node;
@@ -621,7 +627,8 @@ export class HedgeService implements Disposable {
     if (this.running.has(uuid) || this.teller.has(uuid) || uuid in invalid || uuid in toOrder) return;
     const { isWhole, awaited, lost, isOwn } = knownLegs(node, this.host.userId(), false);
     // of one that comes to nothing nobody may be known any more who would have carried it out
-    const isVain = told < status.start && lost.length > 0 && this.sent.has(uuid);
+    const isVain =
+      told < status.start && lost.length > 0 && (this.sent.has(uuid) || (!awaited.length && this.hasAnswered(uuid)));
     if (!isWhole || (!isVain && (awaited.length || !isOwn))) return;
     processLog.warn('[HedgeOrderMonitor.handleAbnormalEnd]', uuid, told);
     const isDone = isOrdered(node);

@@ -666,6 +666,26 @@ test(
 );
 
 test(
+  'who has passed the futures of a hedge has them ended with its shares, also when his page was loaded anew and its sender is gone',
+  async () => {
+    const { id, yes, waiting, close } = await placeForApproval();
+    const [futures] = await yes(waiting().filter(({ market }) => market === 'F'));
+    expect(futures).toMatchObject({ state: 'done' });
+    close();
+    const window = await firm.open('100010', 'assessor');
+    const followed = follow(window, 100010);
+    followed.seeAll();
+    cancel(id, '600000');
+    cancel(id, '600001');
+    await until(() => expect(statusOf(id)).toBe(5));
+    expect(told(followed.warn)).toMatch(/一腿已全部撤销.*未成交：现货600000剩余400股.*期货/);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
   'who has sent a hedge hears that it stands with its futures alone, when its shares were taken back and its approver’s page is gone',
   async () => {
     const { id, sent, yes, close } = await placeForApproval({ change: { priority: '1' } });
