@@ -120,7 +120,8 @@ export class FileSending extends RowSending {
       const known = instrsMeant(records.index, row);
       const shown = this.placed.isNewest(row, known) ? known : [];
       const missing = Math.max(0, this.placed.count(row) - shown.length);
-      const patience = known.length || this.placed.has(row) ? SHOWN : UNWRITTEN;
+      // after a refusal the next order of that number is another one
+      const patience = known.length || this.placed.isUsed(row) ? SHOWN : UNWRITTEN;
       if (this.placed.isAwaited(row)) since = clock.passed();
       else if ((shown.length && !missing) || clock.passed() - since >= patience)
         return { instrs: instrsToCancel(shown), missing };

@@ -217,6 +217,30 @@ test('a cancel that has come before its order was written takes it back all the 
   expect(written).toEqual(['N0 0 ', 'C 0 ']);
 });
 
+test('a cancel of an order that was refused doesn’t wait for the next one of its number, which is meant to stay', async () => {
+  const known: Record<string, TradeRow> = {};
+  const answers = [
+    { errcode: -7, errmsg: '可用资金不足' },
+    { errcode: 0, errmsg: '' },
+  ];
+  const { monitor, requests, written, wait } = open(() => answers.shift()!, {
+    records: {
+      index: { proIdMap: { 1: { local_report_no: { N0: known }, local_group_no: {} } } },
+      getFastFileOrder: () => [],
+    },
+  });
+  requests.batchCancelFoInstr = (_request, callback) => callback?.(null, { errcode: 0, errmsg: '' });
+  const data = [{ local_cancel_no: 'C', group_flag: '0', local_no: 'N0', projectid: '1' }];
+  monitor.addCache({ instr: [fileOf('1')] });
+  await wait(1000);
+  monitor.addCache({ cancel: [{ ...fileOf('1'), kid: 'cancel', name: 'cancel_1.csv', type: '2', data }] });
+  await wait(8000);
+  known['2'] = { kid: '2', projectid: '1', instr_filename: { name: 'instr_2.csv', startTime: '2' } };
+  monitor.addCache({ instr: [{ ...fileOf('1'), kid: 'again', name: 'instr_2.csv', start_format: '2' }] });
+  await wait(10_000);
+  expect(written.map((line) => line.slice(0, 5))).toEqual(['N0 99', 'C 999', 'N0 0 ']);
+});
+
 test.each([
   ['waits for all of them', 2000, '0 '],
   ['says how many of them are left where they don’t come', 60_000, '999 3条中1条未撤单：指令尚未到达'],

@@ -18,9 +18,12 @@ interface Placed {
  */
 export class PlacedRows {
   private readonly placed = new Map<string, Placed>();
+  /** Also those of which the firm has taken nothing. */
+  private readonly used = new Set<string>();
 
   begin(start: string, rows: readonly FileRow[]): void {
     for (const key of keysOf(rows)) {
+      this.used.add(key);
       const known = this.placed.get(key);
       const taken = known?.start === start ? known.taken : 0;
       this.placed.set(key, { start, open: (known?.open ?? 0) + 1, taken });
@@ -45,6 +48,11 @@ export class PlacedRows {
   /** Whether a cancel means something that this window has placed. */
   has(row: CancelRow): boolean {
     return this.placed.has(keyOf(row));
+  }
+
+  /** Whether what a cancel means has been written, whatever became of it. */
+  isUsed(row: CancelRow): boolean {
+    return this.used.has(keyOf(row));
   }
 
   /** Whether it can't be told yet what a cancel means. */
