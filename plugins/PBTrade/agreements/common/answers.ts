@@ -1,17 +1,16 @@
 import {
   Dict,
-  DONE_SINCE,
   type Doubt,
   bsFlagConst as f,
   isBlankValue,
   isMultiPledgedBond,
   entrustProp as kinds,
-  last_order_flag_const,
   PledgedMode,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import type { BondRules } from '../../order-entry/common/declared-order';
+import { doubtOfOnce } from '../../rules/common/answered-once';
 import type { SentAnswers } from '../../rules/common/sent-answers';
 import { loanFacts, settledAmounts, shanghaiFacts, shenzhenFacts } from './answer-facts';
 import type { AgreementType } from './contracts';
@@ -241,39 +240,34 @@ const accepting: ReadonlySet<unknown> = new Set([
   ...Object.values(loanFlags).map(([yes]) => yes),
 ]);
 
-/** How the day's instructions answer it, whoever has placed them and wherever. '' when none does. */
-export function answerAmong(instrs: Iterable<TradeRow>, { rows: [row = {}] }: Declared): string {
-  const numbers = new Set([row['exec_id'], row['trade_id'], row['cbpconfer_id']].map(textOf).filter(Boolean));
-  const kindOf = ({ entrust_prop, bsflag }: TradeRow) => (loanAnswer.test(textOf(bsflag)) ? bsflag : entrust_prop);
-  for (const instr of instrs) {
-    const isMeant =
-      textOf(instr['projectid']) === textOf(row['projectid']) &&
-      [instr['exec_id'], instr['cbpconfer_id']].some((number) => numbers.has(textOf(number)));
-    // what the exchange has thrown out answers nothing
-    if (!isMeant || instr['lastorderflag'] === last_order_flag_const.wasteOrder) continue;
-    if (refusing.has(kindOf(instr))) return '拒绝';
-    if (accepting.has(kindOf(instr))) return '接受';
-  }
-  return '';
-}
 const loanAnswer = /^D[H-U]$/;
 
-/** That it is answered already, by this window (`sent`) or any other, also while its user fills in his answer. */
-export function doubtOfAnswer(sent: SentAnswers, instrs: () => Iterable<TradeRow>, declared: Declared): Doubt<string> {
-  const key = declarationKey(declared);
-  const [own, others] = [sent.about(key), answerAmong(instrs(), declared)];
-  const before = own || others;
-  const { cameSince } = sent.doubtAbout([key], String, String);
-  return {
-    text: before && `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`,
-    cameSince: (keys) => (!before && answerAmong(instrs(), declared) ? keys : cameSince(keys)),
-    // a colleague's may say the opposite of his
-    doneSince() {
-      const since = answerAmong(instrs(), declared);
-      return since ? `该申报已有应答（${since}），本次未提交，请核对指令` : DONE_SINCE;
-    },
-  };
+/** How an instruction answers a declaration. '' when it does something else. */
+function answerIn({ entrust_prop, bsflag }: TradeRow): string {
+  const kind = loanAnswer.test(textOf(bsflag)) ? bsflag : entrust_prop;
+  return refusing.has(kind) ? '拒绝' : accepting.has(kind) ? '接受' : '';
 }
+
+/** The day's instructions that answer it, whoever has placed them and wherever. */
+function answersAmong(instrs: Iterable<TradeRow>, { rows: [row = {}] }: Declared): readonly TradeRow[] {
+  const numbers = new Set([row['exec_id'], row['trade_id'], row['cbpconfer_id']].map(textOf).filter(Boolean));
+  return [...instrs].filter(
+    (instr) =>
+      textOf(instr['projectid']) === textOf(row['projectid']) &&
+      // what two sides agree on may bear one number more than once
+      numbers.has(textOf(instr['exec_id'] || instr['cbpconfer_id'])) &&
+      answerIn(instr),
+  );
+}
+
+/** That it is answered already, by this window (`sent`) or any other, also while its user fills in his answer. */
+export const doubtOfAnswer = (sent: SentAnswers, instrs: () => Iterable<TradeRow>, declared: Declared): Doubt<string> =>
+  doubtOfOnce(sent, {
+    ...{ key: declarationKey(declared), found: () => answersAmong(instrs(), declared), nameOf: answerIn },
+    question: (before) => `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`,
+    // a colleague's may say the opposite of his
+    since: (answer) => `该申报已有应答（${answer}），本次未提交，请核对指令`,
+  });
 
 const WAITING = '0';
 

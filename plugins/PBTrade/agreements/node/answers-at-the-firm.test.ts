@@ -1,7 +1,7 @@
 import { askBeforeForm, ManualClock, marketType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { SentAnswers } from '../../rules/common/sent-answers';
-import { answerAmong, answerRules, answerTo, doubtOfAnswer } from '../common/answers';
+import { answerRules, answerTo, doubtOfAnswer } from '../common/answers';
 import { agreementBusinesses } from '../common/businesses';
 import type { AgreementType } from '../common/contracts';
 import { OperationForm } from '../common/operation-form';
@@ -143,6 +143,9 @@ async function declareAgain(business: string, what: string, change: TradeRow = {
   const row = rows.find((one) => one['cbpconfer_id'] === id)!;
   return { type: 'sz_repurchase', rows: [{ ...row, ...change }] };
 }
+/** What somebody is asked who has heard of it by the firm's records alone. */
+const askedIn = ({ cache }: Pick<typeof window, 'cache'>, declared: Declared) =>
+  doubtOfAnswer(new SentAnswers(), () => cache.getInstr().values(), declared).text;
 const stateOf = ({ rows: [row] }: Declared) =>
   firm.practice.exchange.agreements.declarations.get(textOf(row!['exec_id']))?.state;
 
@@ -162,7 +165,7 @@ test('two users who take the same at the same moment agree once, and both learn 
   const gone = money - firm.practice.exchange.accounts.get(ACCOUNT)!.available;
   expect(Math.abs(gone)).toBeCloseTo(amount, 2);
   // each of them is told before he answers again, wherever the first answer came from
-  for (const { cache } of [window, other]) expect(answerAmong(cache.getInstr().values(), declared)).toBe('接受');
+  for (const one of [window, other]) expect(askedIn(one, declared)).toContain('（接受）');
   expect(await whyNot('his')).toBe('该申报已有应答（接受），本次未提交，请核对指令');
   other.line.close();
 });
@@ -195,7 +198,7 @@ test('an answer of which nothing is heard is unknown, happens once, and is found
   expect([outcome?.state, canSend]).toEqual(['unknown', false]);
   await vi.waitFor(() => expect(all.size).toBe(before + 1), 5000);
   const anew = await firm.open();
-  await vi.waitFor(() => expect(answerAmong(anew.cache.getInstr().values(), declared)).toBe('接受'), 5000);
+  await vi.waitFor(() => expect(askedIn(anew, declared)).toContain('（接受）'), 5000);
   expect((await answer(declared, 'yes', anew)).form.errorMsg).toContain('已应答');
   expect(all.size).toBe(before + 1);
   anew.line.close();

@@ -60,7 +60,7 @@ export function inquiryDesk(contract: TradeRow): Desk {
   return { contract, calendar: CacheStore.data.tradeCalendar, unit, calc: repoCalc, today: today() };
 }
 
-const sent = new SentAnswers(doubtsOfToday('Operation'));
+const sent = new SentAnswers(doubtsOfToday('Operation'), today);
 
 /** Of what may have been done already: whether the user means it once more. */
 export const mayRepeat = (doubtAbout: () => Doubt<string>) =>

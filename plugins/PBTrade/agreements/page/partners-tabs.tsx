@@ -13,6 +13,7 @@ import { reaction } from 'mobx';
 import { type ComponentProps, useEffect, useState } from 'react';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { instructionsOfToday } from '../../data/page/use-instructions';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
@@ -50,7 +51,7 @@ const desk: AnswerDesk = {
 
 const SETTLED = 3000;
 
-const answered = new SentAnswers(doubtsOfToday('Answer'));
+const answered = new SentAnswers(doubtsOfToday('Answer'), today);
 /** What the user has looked at isn't new any more. */
 const opened = new Set<string>();
 
@@ -81,7 +82,7 @@ async function answer(clicked: Declared): Promise<boolean> {
     return false;
   }
   const key = declarationKey(clicked);
-  const whyNot = await mayRepeat(() => doubtOfAnswer(answered, () => tradeCacheStore.getInstr().values(), clicked));
+  const whyNot = await mayRepeat(() => doubtOfAnswer(answered, instructionsOfToday, clicked));
   if (!whyNot) return false;
   const own = ++latest;
   const declared = await withPledge(clicked);

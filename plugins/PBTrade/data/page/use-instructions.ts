@@ -1,10 +1,17 @@
-import { getInstrKeyID, storeEvent, type TradeRow } from '@ob/trade';
+import { firmToday } from '@ob/renderer';
+import { getInstrKeyID, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from './trade-data';
 
 /** As the firm's pushes have them now. */
 export function instructionsOf(kids: readonly string[]): readonly TradeRow[] {
   return kids.map((kid) => tradeCacheStore.getInstr(kid)).filter((row) => row !== undefined);
+}
+
+/** A page that stays open overnight has those of yesterday, too. */
+export function instructionsOfToday(): readonly TradeRow[] {
+  const today = firmToday();
+  return [...tradeCacheStore.getInstr().values()].filter(({ directdate }) => (textOf(directdate) || today) === today);
 }
 
 /** The same, drawn anew with every push. */

@@ -1,16 +1,6 @@
-import {
-  askBeforeForm,
-  businessProps,
-  type Clock,
-  DONE_SINCE,
-  isInstrFinalState,
-  last_order_flag_const,
-  NOT_SENT,
-  numberOf,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { askBeforeForm, businessProps, type Clock, NOT_SENT, type TradeRow, textOf } from '@ob/trade';
 import type { RowOutcome } from '../../order-entry/common/contracts';
+import { type AnsweredOnce, doubtOfOnce } from '../../rules/common/answered-once';
 import type { SentAnswers } from '../../rules/common/sent-answers';
 import type { Quote, QuoteAnswer } from './quote-answer';
 
@@ -23,41 +13,32 @@ export interface RepeatHost {
   ask(question: string): Promise<unknown>;
 }
 
-/** How somebody has answered a whole declaration already: lists may show it until that is ordered. '' when nobody has. */
-export function answerAmong(instrs: Iterable<TradeRow>, { stkcode, projectid, terms, sides }: Quote): string {
-  const { exec_id, ordersno } = sides[0]!.terms;
+/** The day's instructions that answer a whole declaration: lists may show it until one is ordered. */
+function answersAmong(instrs: Iterable<TradeRow>, { stkcode, projectid, terms, sides }: Quote): readonly TradeRow[] {
+  const { exec_id, ordersno, bsFlag } = sides[0]!.terms;
   const number = (row: TradeRow, name: string) => [row[name], row['cbpconfer_id']].map(textOf).join();
   const isMeant = (row: TradeRow) =>
     exec_id
       ? number(row, 'exec_id') === number({ ...terms, exec_id }, 'exec_id') && `${row['projectid']}` === `${projectid}`
-      : textOf(ordersno) !== '' && textOf(row['contractno']) === textOf(ordersno);
-  for (const row of instrs) {
-    if (textOf(row['stkcode']) !== stkcode || !isMeant(row)) continue;
-    // what was taken back or thrown out answers nothing
-    const isOver = isInstrFinalState(row) || row['lastorderflag'] === last_order_flag_const.wasteOrder;
-    if (!isOver || numberOf(row['matchqty'])) return textOf(businessProps[textOf(row['bsflag'])]?.text);
-  }
-  return '';
+      : // who stands between two sides gives both of them one number
+        textOf(ordersno) !== '' && textOf(row['contractno']) === textOf(ordersno) && row['bsflag'] === bsFlag;
+  return [...instrs].filter((row) => textOf(row['stkcode']) === stkcode && isMeant(row));
 }
 
 /** For one answer to a quote, from before it is filled in. Nothing comes back when its user has answered before, and doesn't mean it again. */
 export async function beginAnswer({ sent, clock, ask, instructions }: RepeatHost, quote: Quote) {
   // who refuses what he has taken answers it twice, too
-  const numbers = quote.sides.map(({ terms: { bsFlag: _, ...number } }) => number);
+  const numbers = quote.sides.map(({ opType, terms: { bsFlag: _, ...number } }) => ({ opType, ...number }));
   const key = JSON.stringify([quote.stkcode, quote.terms, numbers]);
-  const tell = (before: string) => before && `已提交过对该报价的应答（${before}），请先核对指令。确定再次应答？`;
-  const doubtAbout = () => {
-    const doubt = sent.doubtAbout([key], String, ([before = '']) => tell(before));
-    // of a part there may be more
-    if (!quote.isWhole) return doubt;
-    const among = () => answerAmong(instructions(), quote);
-    const before = sent.about(key) || among();
-    return {
-      text: tell(before),
-      cameSince: (keys: readonly string[]) => (!before && among() ? keys : doubt.cameSince(keys)),
-      doneSince: () => (among() ? `该报价已有应答（${among()}），本次未提交，请核对指令` : DONE_SINCE),
-    };
+  const question = (before: string) => before && `已提交过对该报价的应答（${before}），请先核对指令。确定再次应答？`;
+  const once: AnsweredOnce = {
+    ...{ key, question, found: () => answersAmong(instructions(), quote) },
+    nameOf: ({ bsflag }) => textOf(businessProps[textOf(bsflag)]?.text),
+    since: (name) => `该报价已有应答（${name}），本次未提交，请核对指令`,
   };
+  // of a part there may be more
+  const doubtAbout = () =>
+    quote.isWhole ? doubtOfOnce(sent, once) : sent.doubtAbout([key], String, ([before = '']) => question(before));
   const whyNot = await askBeforeForm(doubtAbout, ask, clock);
   if (!whyNot) return undefined;
   return {

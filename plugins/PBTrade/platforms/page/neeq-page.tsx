@@ -1,4 +1,4 @@
-import { type MenuPageProps, OrderBook, User } from '@ob/renderer';
+import { firmToday, type MenuPageProps, OrderBook, User } from '@ob/renderer';
 import {
   accountBusiFlag,
   accountNameOf,
@@ -21,6 +21,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { instructionsOfToday } from '../../data/page/use-instructions';
 import { createCatalog } from '../../lists/page/filter-host';
 import { tradePage } from '../../lists/page/list-host';
 import { type DeclaredOrder, declared } from '../../order-entry/common/declared-order';
@@ -127,7 +128,7 @@ function accountList(order: DeclaredOrder): Parameters<typeof newList>[0] {
   };
 }
 
-const sent = new SentAnswers();
+const sent = new SentAnswers(undefined, firmToday);
 
 const declarations = () =>
   tradePage('neeq.preferredDeclarations', () =>
@@ -144,7 +145,7 @@ async function confirmDeclaration(declaration: TradeRow): Promise<void> {
   const name = '优先股协议转让确认';
   const key = textOf(declaration['kid']);
   const doubtAbout = () => {
-    const isAmong = isConfirmedAmong(tradeCacheStore.getInstr().values(), declaration);
+    const isAmong = isConfirmedAmong(instructionsOfToday(), declaration);
     const before = sent.about(key) || (isAmong ? '已有确认指令' : '');
     const text = before && `已提交过对该申报的确认（${before}），请先核对指令`;
     return { ...sent.doubtAbout([{}], () => key, String), text };

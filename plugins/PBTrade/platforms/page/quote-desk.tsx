@@ -1,4 +1,4 @@
-import { User } from '@ob/renderer';
+import { firmToday, User } from '@ob/renderer';
 import { type BusinessType, inTheEnd, type ListPage, numberOf, opTypeConst, systemClock, textOf } from '@ob/trade';
 import {
   type ControlProps,
@@ -15,6 +15,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { instructionsOfToday } from '../../data/page/use-instructions';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { declared } from '../../order-entry/common/declared-order';
@@ -56,13 +57,12 @@ const quoteHost: Omit<QuoteHost, 'answer'> = {
   lacksRow: () => toast({ type: 'warning', content: '请先选中一条行情' }),
 };
 
-const sent = new SentAnswers();
+const sent = new SentAnswers(undefined, firmToday);
 
 /** Gives what became of it, or nothing when the user has changed his mind. */
 async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   const ask = (message: string) => confirm({ title: '提示', message });
-  const instructions = () => tradeCacheStore.getInstr().values();
-  const begun = await beginAnswer({ sent, ask, instructions, clock: systemClock }, quote);
+  const begun = await beginAnswer({ sent, ask, instructions: instructionsOfToday, clock: systemClock }, quote);
   if (!begun) return undefined;
   const answer = new QuoteAnswer(quote, answerHost);
   const { platform, name, label, isRefused = false } = quote;

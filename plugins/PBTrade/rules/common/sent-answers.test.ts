@@ -87,3 +87,12 @@ test('the next page knows what nobody had answered on the one before, until the 
   tellFirst('done');
   await vi.waitFor(() => expect([inDoubt(next), inDoubt(new SentAnswers(kept))]).toEqual([[], []]));
 });
+
+test('a page that stays open overnight takes nothing for what was sent under the same number the day before', () => {
+  let today = '20270104';
+  const sent = new SentAnswers(undefined, () => today);
+  sent.note('a', '接受', { row: {}, state: 'done', reason: '' });
+  expect(sent.about('a')).toBe('接受');
+  today = '20270105';
+  expect([sent.about('a'), sent.countDone('a')]).toEqual(['', 0]);
+});

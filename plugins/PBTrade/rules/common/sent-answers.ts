@@ -3,6 +3,7 @@ import type { KeptDoubts } from './kept-doubts';
 
 interface Sent {
   readonly word: string;
+  readonly day: string;
   /** As far as it is known. */
   state: RowOutcome['state'];
   /** It has turned out to be done while its user was asked about it: he is asked again before the next one. */
@@ -24,8 +25,11 @@ export const fateOf = (sent: readonly string[]): string => (sent.some(Boolean) ?
 export class SentAnswers {
   private readonly all = new Map<string, readonly Sent[]>();
 
-  /** `kept`: the next page knows what is unknown here, too. */
-  constructor(private readonly kept?: KeptDoubts) {}
+  /** `kept`: the next page knows what is unknown here, too. `today`: numbers begin anew each day, and pages stay open overnight. */
+  constructor(
+    private readonly kept?: KeptDoubts,
+    private readonly today = () => '',
+  ) {}
 
   /** What was sent last. '' when nothing was, or it was refused. */
   about(key: string): string {
@@ -59,7 +63,7 @@ export class SentAnswers {
 
   /** What is heard when nobody waits for it any more counts too. */
   note(key: string, word: string, outcome: RowOutcome): void {
-    const sent: Sent = { word, state: outcome.state };
+    const sent: Sent = { word, day: this.today(), state: outcome.state };
     const before = this.sentFor(key);
     const repeated = before.filter(({ isAsked }) => isAsked);
     this.all.set(key, [...before, sent]);
@@ -89,6 +93,8 @@ export class SentAnswers {
   }
 
   private sentFor(key: string): readonly Sent[] {
-    return this.all.get(key) ?? (this.kept?.has(key) ? [{ word: '', state: 'unknown', isAsked: true }] : []);
+    const day = this.today();
+    const sent = this.all.get(key)?.filter((one) => one.day === day);
+    return sent ?? (this.kept?.has(key) ? [{ word: '', day, state: 'unknown', isAsked: true }] : []);
   }
 }
