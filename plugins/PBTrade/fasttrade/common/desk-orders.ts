@@ -49,7 +49,9 @@ export function deskOrders({
     cancelledOf(kid, order) {
       const rows = ends.ordersFor(kid);
       const cancelled = add(0, ...rows.map((row) => numberOf(row[F.FN_CANCELQTY]) || 0));
-      return { cancelled, isSame: rows.some(isOrderLike(order)) };
+      const isSame = rows.some(isOrderLike(order));
+      const price = isSame ? Math.min(...rows.map((row) => numberOf(row[F.FN_ORDERPRICE]) || 0)) : 0;
+      return { cancelled, price, isSame };
     },
     restOf: (kids) => restOf(instrsOf(kids), (instr) => cache.ordersOf(instr[F.FN_KID])),
     leaving(order) {

@@ -278,7 +278,8 @@ export class FastOrder extends OrderModel {
     return Math.min(most, money ? this.boughtFor(money) : own || (this.isUnset ? 0 : most));
   }
 
-  private boughtFor(money: number): number {
+  /** At the form's price. */
+  boughtFor(money: number): number {
     const { stock, security, form, fast } = this;
     const { market = '', stkcode = '', stktype = '' } = stock ?? {};
     const price = numberOf(form.values.price) || 0;

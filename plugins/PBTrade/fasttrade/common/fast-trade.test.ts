@@ -42,7 +42,7 @@ let faults: Emitter<string>;
 let holding: number;
 let hasAccount = true;
 const accountChange = new Emitter<void>();
-let cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
+let cancelled = { ordered: 9900, cancelled: 9900, price: 10.01, isSame: true };
 let isWithDealer = false;
 let leaving: readonly string[] = [];
 let isCancelRefused = false;
@@ -99,7 +99,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     queryMoney,
     endOf: (kid) => ends.get(kid) ?? 'open',
     isWithDealer: () => isWithDealer,
-    cancelledOf: (kid) => ({ cancelled: cancelled.cancelled, isSame: cancelled.isSame && kid !== 'other' }),
+    cancelledOf: (kid) => ({ ...cancelled, isSame: cancelled.isSame && kid !== 'other' }),
     restOf: () => ({ instructed: cancelled.ordered, left: Math.min(cancelled.ordered, cancelled.cancelled) }),
     leaving: () => ({ kids: leaving.filter((kid) => !ends.has(kid)), refused: isCancelRefused ? ['1'] : [] }),
   });
@@ -125,7 +125,7 @@ beforeEach(() => {
   isWithDealer = false;
   leaving = [];
   isCancelRefused = false;
-  cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
+  cancelled = { ordered: 9900, cancelled: 9900, price: 10.01, isSame: true };
   countMost.mockReset().mockResolvedValue({ amount: 0, fault: '' });
   queryMoney.mockReset().mockResolvedValue(0);
   mayTrade.mockReset().mockResolvedValue(true);
@@ -866,7 +866,7 @@ describe('a cancel and Enter', () => {
     for (const isGone of [false, true]) {
       ends.clear();
       send.mockClear();
-      cancelled = { ordered: 700, cancelled: 700, isSame: true };
+      cancelled = { ...cancelled, ordered: 700, cancelled: 700 };
       const trade = await selling();
       trade.now.recheck();
       trade.cancelling(['1']);
@@ -896,7 +896,7 @@ describe('a cancel and Enter', () => {
   });
 
   test('wait for no more than was ordered, where a chase has taken that back twice', async () => {
-    cancelled = { ordered: 700, cancelled: 1400, isSame: true };
+    cancelled = { ...cancelled, ordered: 700, cancelled: 1400 };
     const trade = await selling();
     trade.now.recheck();
     trade.cancelling(['1']);
@@ -918,7 +918,7 @@ describe('a cancel and Enter', () => {
     trade.now.typeNum('1000');
     trade.enter();
     await settle();
-    cancelled = { ordered: 1000, cancelled: 650, isSame: true };
+    cancelled = { ...cancelled, ordered: 1000, cancelled: 650 };
     trade.cancelling(['1']);
     ends.set('1', 'cancelled');
     clock.advance(ms);
@@ -1030,6 +1030,24 @@ describe('a cancel and Enter', () => {
       ['0S', 9.99, 700],
     ]);
   });
+
+  test.each([10.6, 9.4])(
+    'have all ordered that there is at the new price, where the trader has set no less: %d',
+    async (price) => {
+      const { trade } = open({ balance_default: '' });
+      await pick(trade);
+      quotes.fire(quoteOf());
+      trade.enter();
+      await settle();
+      const [[, , all]] = sent() as [[string, number, number]];
+      cancelled = { ...cancelled, ordered: all, cancelled: all };
+      trade.cancelling(['1']);
+      trade.enter();
+      quotes.fire(quoteOf({ saleprice1: price }));
+      await end(trade, 'cancelled');
+      expect(sent()[1]).toEqual(['0B', price, trade.now.most]);
+    },
+  );
 
   test('leave what can be ordered again in the form when the time for them is over', async () => {
     const trade = await selling();

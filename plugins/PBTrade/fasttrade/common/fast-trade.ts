@@ -5,6 +5,7 @@ import {
   type Clock,
   type Disposable,
   DisposableStore,
+  mul,
   processLog,
   READING,
   type Security,
@@ -24,8 +25,8 @@ export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'
   /** Told of a security that was chosen, before anything can be ordered: false clears it. */
   mayTrade(stock: ChosenSecurity): Promise<boolean>;
   endOf(kid: string): OrderEnd;
-  /** How much of an order was taken back. `isSame`: the form is for the same security and side. */
-  cancelledOf(kid: string, order: FastOrder): { cancelled: number; isSame: boolean };
+  /** How much of an order was taken back. `isSame`: the form is for the same security and side. `price`: that of such a one, or 0. */
+  cancelledOf(kid: string, order: FastOrder): { cancelled: number; price: number; isSame: boolean };
   /** What the instructions of these orders were for, and what is left of that. */
   restOf(kids: readonly string[]): { instructed: number; left: number };
   /**
@@ -352,11 +353,14 @@ export class FastTrade implements Disposable {
       return;
     }
     const freed = this.takeRest(old.kids);
-    const wanted = Math.min(Number(order.form.values.num) || freed, freed) || 1;
+    const wanted = Math.min(Number(order.form.values.num) || freed, freed);
+    const price = Math.min(...old.kids.map((kid) => this.host.cancelledOf(kid, order).price));
     this.begin(active, true);
+    // the money of a purchase buys less at a higher price
+    const least = (active === 'Buy' && price > 0 ? Math.min(wanted, order.boughtFor(mul(wanted, price))) : wanted) || 1;
     const waiting = new DisposableStore();
     this.returning = { old, side: active, dispose: () => waiting.dispose() };
-    const isFree = () => order.most >= wanted;
+    const isFree = () => order.most >= least;
     const place = () => {
       this.stopReturning();
       order.fillNum();
