@@ -17,6 +17,8 @@ const WANTED_BACK = '5';
 const NONE = '000000';
 /** What is taken back and ordered anew with two keys goes out at the market's price, as soon as the old one is gone. */
 const ANEW = 13_000;
+/** Its quantity is what was left of that, in lots; or all that the account can pay for by then, with what that costs. */
+const [LOT, COSTS] = [100, 1.001];
 
 const [STOP, ORDINARY] = [41003, 20001];
 /** What questions say before orders that wait for a price start, stop and go. They name the first few of them only. */
@@ -29,7 +31,7 @@ const changes = {
 /** Gives what has come since it was asked last, call by call. */
 export function listen({ handlers, businessProps }, { exchange, conditions }, uid, now = () => Date.now()) {
   const heard = [];
-  const cancelledAt = new Map();
+  const cancelled = new Map();
   const changeOf = ({ cmd, strategy_info }) => {
     const number = Number(strategy_info.strategy_sno);
     const order = conditions.get(number);
@@ -46,7 +48,7 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
     const instr = all.find(({ stkid, stkcode }) => (row.stkid ? stkid === row.stkid : !code || stkcode === code));
     const { projectid, bsflag, stkcode, market } = { ...instr, ...row };
     const owner = LOCKING.includes(bsflag) ? row.targetprojectid : projectid;
-    const { project } = exchange.accounts.get(Number(owner)) ?? {};
+    const { project, available } = exchange.accounts.get(Number(owner)) ?? {};
     const letter = typeof market === 'number' ? String.fromCharCode(market) : market;
     const isWantedBack =
       instr?.confirmstatus === WANTED_BACK && instr.awaitlist.some(({ userid }) => Number(userid) === uid);
@@ -55,8 +57,13 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
     const follows = Object.entries(params).some(([name, mode]) => name.endsWith('pricemode') && mode === FOLLOW);
     const hasPrice = bsflag !== VOTE && !follows && [undefined, 0, LIMIT].includes(row.pricemode);
     const like = `${projectid} ${stkcode} ${bsflag}`;
-    if (id === CANCEL) cancelledAt.set(like, now());
-    const isAnew = now() - cancelledAt.get(like) < ANEW;
+    if (id === CANCEL) cancelled.set(like, { at: now(), instr });
+    const old = cancelled.get(like);
+    const isAnew = now() - old?.at < ANEW;
+    const price = Number(row.orderprice ?? row.price ?? 0);
+    const qty = Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? (params.strategy_info && sizeOf(row)) ?? 0);
+    const isRest = isAnew && old.instr && qty === lotsOf(old.instr.instrqty - old.instr.matchqty);
+    const isAll = isAnew && price * (qty + LOT) * COSTS > available;
     return {
       // several of one security may be answered at once
       ...(row.instrsno && { number }),
@@ -80,10 +87,10 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
           params.strategy_info ? bsflag : [],
         ),
       }),
-      qty: Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? (params.strategy_info && sizeOf(row)) ?? 0),
+      qty: isRest || isAll ? 0 : qty,
       // today's lots are closed apart from the earlier ones
       ...(row.td_close && { lots: row.td_close }),
-      price: hasPrice && !isAnew ? Number(row.orderprice ?? row.price ?? 0) : 0,
+      price: hasPrice && !isAnew ? price : 0,
     };
   };
   for (const id of changing) {
@@ -109,6 +116,8 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
   }
   return () => heard.splice(0);
 }
+
+const lotsOf = (qty) => Math.floor(qty / LOT) * LOT;
 
 /** Who waits for the upper limit spends so much, or so much of what there is. */
 const sizeOf = ({ qty, amt, avl_percent }) => qty || amt || avl_percent;

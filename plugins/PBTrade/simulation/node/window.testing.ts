@@ -83,7 +83,8 @@ export async function openWindow(world: World, account = '100001', isBackOffice 
         [...document.querySelectorAll('.menu-tabs [role=tab]')].find((one) => one.textContent?.startsWith(name));
       await hand.click(tab());
       await world.pass(200);
-      if (tab()?.ariaSelected === 'true') return;
+      // some pages may hide all menus
+      if (!tab() || tab()?.ariaSelected === 'true') return;
       // a machine that has just woken takes no clicks
       await world.pass(1500);
       await hand.click(tab());
