@@ -1,4 +1,5 @@
 import { TIMED_OUT } from '../../backend/common/calls';
+import { errorOf } from '../../core/common/dataset';
 import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
 
 // Exports that the firm makes of what is too much for a terminal to ask for, and what becomes of them.
@@ -64,7 +65,7 @@ export interface ExportAnswer {
 export function exportAnswerOf(answer: unknown): ExportAnswer {
   const given = typeof answer === 'string' ? parsed(answer) : answer;
   if (!isRecord(given)) return { errorCode: '-1', errorMsg: '没有应答', isLost: true };
-  const code = textOf(given['errorCode'] ?? given['errcode']);
+  const code = textOf(given['errorCode'] ?? given['errcode'] ?? errorOf(given)?.errcode);
   const errorCode = code || '-1';
   const errorMsg = textOf(given['errorMsg'] || given['errmsg']) || (errorCode === '0' ? '' : `错误码${errorCode}`);
   const isLost = !code || Number(code) === TIMED_OUT || given['isUnreadable'] === true;

@@ -43,6 +43,7 @@ test.each([
   ['no record', '<html>', 'unknown'],
   ['one that can’t be read', { errcode: -1, errmsg: 'json解析报错，请检查', isUnreadable: true }, 'unknown'],
   ['one of the way there: it wasn’t sent', { errcode: -1, errmsg: '会话已失效', isUnsent: true }, 'refused'],
+  ['the back end’s refusal, in JSON', { errno: -1, errmsg: '没有权限', data: [] }, 'refused'],
   ['the firm’s refusal', { errorCode: '5', errorMsg: '无权限' }, 'refused'],
 ])('a change whose answer is %s', (_what, answer, state) => {
   expect(outcomesOf(userBatch, [{ userid: 1 }], exportAnswerOf(answer))).toMatchObject([{ state }]);
