@@ -12,6 +12,7 @@ import { useShortcuts } from '../../core/page/use-shortcuts';
 import type { ExportFileSpec } from '../../exports/common/export-file';
 import { ExportButton } from '../../exports/page/export-button';
 import { transformExportFileName } from '../../exports/page/export-method';
+import { OldRows } from '../../exports/page/old-rows';
 import type { Form } from '../../ui/common/form/form';
 import type { GridSelected } from '../../ui/common/grid/selected';
 import type { GridSearch } from '../../ui/common/grid/types';
@@ -210,7 +211,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
         )}
         {list.exportName && grid && (
           <ExportButton files={() => [fileOf(page, grid, rowSearch)]}>
-            <OldRows page={page} />
+            <OldRowsOf page={page} />
           </ExportButton>
         )}
         <button
@@ -294,16 +295,9 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   );
 });
 
-/** Who reads a file doesn't see what stands above the list. */
-const OldRows = observer(function OldRows({ page }: { page: ListPage }) {
+const OldRowsOf = observer(function OldRowsOf({ page }: { page: ListPage }) {
   // what is asked of the firm is asked anew for a file
-  if (!page.note || page.isTrue || page.again) return null;
-  return (
-    <p className="list-old" role="status">
-      <Icon name="warning" />
-      {page.note}，导出的文件也是如此
-    </p>
-  );
+  return !page.note || page.isTrue || page.again ? null : <OldRows note={page.note} />;
 });
 
 /** What the firm is asked for. Enter asks. */

@@ -6,6 +6,7 @@ export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exp
 export { type FileRunProps, showFileRun } from '../../exports/page/file-run-popup';
 export { exportByFirm, type FirmExport } from '../../exports/page/firm-exports';
 export { FolderTool, folderOf } from '../../exports/page/folder-tool';
+export { OldRows } from '../../exports/page/old-rows';
 export { openFiles, openFolderOf } from '../../exports/page/open-files';
 export { type AskProps, askInPopup, notice } from '../../holdings/page/popup-question';
 export { type SchemeHost, schemeActionsOf } from '../../holdings/page/scheme-actions';

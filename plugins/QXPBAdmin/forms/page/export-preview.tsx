@@ -1,5 +1,5 @@
 import type { GridColumn, TradeRow } from '@ob/trade';
-import { ExportPopup, FormRow, RadioGroup, ShowMessageBox } from '@ob/ui';
+import { ExportPopup, FormRow, OldRows, RadioGroup, ShowMessageBox } from '@ob/ui';
 import { useState } from 'react';
 import { PagedGrid } from './paged-grid';
 
@@ -12,6 +12,8 @@ export interface ExportRequest {
   viewOf?(row: TradeRow): TradeRow;
   /** What isn't in the file, though it might be looked for there. */
   readonly note?: string;
+  /** Why the rows may be old. */
+  readonly stale?: string;
 }
 
 const SHOWN = 8;
@@ -21,7 +23,7 @@ const kinds = [
 ] as const;
 
 /** Asks where to, shows the first records as the file will have them, and writes them. False when there is nothing. */
-export function exportWithPreview({ title, keyId, headers, data, viewOf, note = '' }: ExportRequest): boolean {
+export function exportWithPreview({ title, keyId, headers, data, viewOf, note, stale }: ExportRequest): boolean {
   if (!data.length) {
     ShowMessageBox('提示', '没有可导出的数据');
     return false;
@@ -37,19 +39,20 @@ export function exportWithPreview({ title, keyId, headers, data, viewOf, note = 
   ExportPopup.show({
     files: [file],
     fileNameJoinTime: true,
-    children: <Preview {...{ keyId, headers, data, note }} viewOf={viewOf} onChange={setRaw} />,
+    children: <Preview {...{ keyId, headers, data, viewOf, note, stale }} onChange={setRaw} />,
   });
   return true;
 }
 
 type PreviewProps = Omit<ExportRequest, 'title'> & { onChange(isRaw: boolean): void };
 
-function Preview({ keyId, headers, data, viewOf, note, onChange }: PreviewProps) {
+function Preview({ keyId, headers, data, viewOf, note, stale, onChange }: PreviewProps) {
   const [kind, setKind] = useState<'view' | 'raw'>('view');
   const first = data.slice(0, SHOWN);
   const rows = kind === 'raw' || !viewOf ? first : first.map(viewOf);
   return (
     <section className="export-preview">
+      {stale && <OldRows note={stale} />}
       {note && <p className="form-box-hint">{note}</p>}
       {viewOf && (
         <FormRow label="导出内容" group>

@@ -196,7 +196,10 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
         <Button
           disabled={isBusy}
           onClick={() =>
-            exportWithPreview({ title: caption, keyId: config.key, headers: columns, data: rows, viewOf, note: part })
+            exportWithPreview({
+              ...{ title: caption, keyId: config.key, headers: columns, data: rows, viewOf },
+              ...{ note: part, stale: store.fault },
+            })
           }
         >
           导出

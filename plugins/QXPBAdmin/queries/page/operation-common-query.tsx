@@ -68,6 +68,7 @@ export default function OperationCommonQuery() {
 
   const { isBusy = false, fault = '', note = '', isLocked = false } = state;
   const { headers, rows } = found;
+  const stale = fault && `查询失败：${fault}${rows.length ? '，为上次查询的结果' : ''}`;
   return (
     <div className="universal-query">
       <div className="universal-page">
@@ -105,6 +106,7 @@ export default function OperationCommonQuery() {
                 keyId: 'exportData',
                 headers,
                 data: rows,
+                stale,
               })
             }
           >
@@ -118,7 +120,7 @@ export default function OperationCommonQuery() {
           data={rows}
           isLoading={isBusy}
           emptyTip="选择模板后查询"
-          stale={fault && `查询失败：${fault}${rows.length ? '，为上次查询的结果' : ''}`}
+          stale={stale}
         />
       </div>
     </div>

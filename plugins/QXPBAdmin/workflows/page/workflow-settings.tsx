@@ -241,7 +241,13 @@ export default function WorkflowSettings({ menuid }: MenuPageProps) {
             <Button
               disabled={isLoading}
               onClick={() =>
-                exportWithPreview({ title: '工作流信息', keyId: 'workflows', headers: columns, data: rows })
+                exportWithPreview({
+                  title: '工作流信息',
+                  keyId: 'workflows',
+                  headers: columns,
+                  data: rows,
+                  stale: fault,
+                })
               }
             >
               导出
