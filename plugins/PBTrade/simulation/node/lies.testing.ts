@@ -1,5 +1,6 @@
-import { PB_LBM } from '@ob/trade';
-import { type Reply, refuse } from '../../../../practice/node/calls';
+import { ADMIN_PAGE_LBM, numberOf, PB_LBM, riskAction, type TradeRow, textOf } from '@ob/trade';
+import { subStepFunctions } from '../../../../practice/common/back-office/day-end';
+import { fromPlatform, type Handlers, type Reply, refuse } from '../../../../practice/node/calls';
 import { handlers } from '../../../../practice/node/handlers';
 import { conditionHandlers } from '../../../../practice/node/handlers/conditions';
 import { fileTextHandlers } from '../../../../practice/node/handlers/file-texts';
@@ -9,7 +10,11 @@ type Run = () => readonly Reply[];
 
 const lies: Readonly<Record<string, (run: Run) => readonly Reply[]>> = {
   /** Carried out, and told as refused. */
-  refused: (run) => run().map(({ afterwards = () => {} }) => ({ ...refuse(-1, '仿真后台拒绝'), afterwards })),
+  refused: (run) =>
+    run().map(({ afterwards = () => {}, body }) => ({
+      ...(body ? fromPlatform('仿真后台拒绝') : refuse(-1, '仿真后台拒绝')),
+      afterwards,
+    })),
   /** Told as done, and never carried out. */
   done: () => [{}],
   /** Carried out twice. */
@@ -23,16 +28,36 @@ const questions = Object.entries(PB_LBM).flatMap(([name, id]) =>
   /QUERY|_DATA$|PRECALC/.test(name) ? [String(id)] : [],
 );
 
-/** The firm lies about every other order, cancel and answer to an instruction from now on: the judge of a day has to notice that. */
+const { RISKINFO_QUERY, CMBL_LOGINNOPASSWD, CMBL_TRADESPECCONTROL } = PB_LBM;
+const SCREENS = 108_500;
+/** What the back office changes something with. Some of them answer questions, too. */
+export const officeChanges: readonly number[] = [
+  ...[...Object.entries(ADMIN_PAGE_LBM), ...Object.entries(PB_LBM)]
+    .filter(([name]) =>
+      /(^|_)SET(_|$)|MODIFY|MANAGE|CRUD|EDIT|ADD_|ADDM|ADJUST|OPEN_ACC|COPY|REMOVE|STOP|MANUAL/.test(name),
+    )
+    .flatMap(([name, funcid]) => (typeof funcid !== 'number' || /QUERY/.test(name) ? [] : funcid)),
+  ...[RISKINFO_QUERY, CMBL_LOGINNOPASSWD, CMBL_TRADESPECCONTROL],
+  ...[...subStepFunctions, ADMIN_PAGE_LBM.BACKUP_RUN, ADMIN_PAGE_LBM.RECOVERY_RUN, ADMIN_PAGE_LBM.ACTION_ARCHIVE_DATA],
+  ...Array.from({ length: 30 }, (_, at) => SCREENS + at * 10 + 1),
+];
+const asks = ({ action, action_type }: TradeRow) =>
+  /^[QB]$/.test(textOf(action)) || numberOf(action_type) === riskAction.Query;
+
+/** The firm lies about every other order, cancel, answer to an instruction and change of the back office: judges have to notice. */
 export function lieAboutOrders(kind: string): void {
   const lie = lies[kind];
   if (!lie) throw new Error(`BREAK is one of ${Object.keys(lies)}`);
-  for (const [funcid, handle] of Object.entries({ ...tradeHandlers, ...fileTextHandlers, ...conditionHandlers })) {
-    if (questions.includes(funcid)) continue;
+  const office: Handlers = Object.fromEntries(
+    Object.entries(handlers).filter(([funcid]) => officeChanges.includes(Number(funcid))),
+  );
+  const told: Handlers = { ...tradeHandlers, ...fileTextHandlers, ...conditionHandlers, ...office };
+  for (const [funcid, handle] of Object.entries(told)) {
+    if (questions.includes(funcid) && !officeChanges.includes(Number(funcid))) continue;
     let calls = 0;
     const answer: typeof handle = (...call) => {
       const run = () => [handle(...call)].flat();
-      return calls++ % 2 ? run() : lie(run);
+      return asks(call[0].params) || calls++ % 2 ? run() : lie(run);
     };
     Object.assign(handlers, { [funcid]: answer });
   }

@@ -1,5 +1,6 @@
-import { ADMIN_MENU, ADMIN_PAGE, ADMIN_PAGE_LBM, PB_LBM, PB_MENU } from '@ob/trade';
+import { ADMIN_MENU, ADMIN_PAGE, PB_MENU } from '@ob/trade';
 import { isSeen, question, readable } from './layout.testing';
+import { officeChanges } from './lies.testing';
 import { type Books, booksOf, type Difference, differences } from './office-books.testing';
 import { changeForm, type Filled, filledIn, openForm, saveForm } from './office-form.testing';
 import { seen, tidyUp } from './order-form.testing';
@@ -16,13 +17,6 @@ const pages = [
   ...[P.SECURITY_INIT_TASKS, P.ADJUSTMENTS, P.OPEN_ACCOUNT, P.INDEXES, P.BROKERS, P.WORKFLOWS, P.PRODUCT_CONTACTS],
   ...[A.STOCKCLASSIFY, A.PRODUCT_ASSET_INFORMATION, A.TRADE_DATA_MANAGE, A.TRADE_TASKS_MANAGEMENT, A.STRATEGT_ARGS],
   ...[A.FREE_ACCOUT_MANAGEMENT, A.TRADE_MONITOR_CONFIG, A.High_Frequency_Trade_Monitor, PB_MENU.BILLS_MANAGEMENT],
-];
-const CONTACTS = 108_501;
-const changes = [
-  ...[...Object.entries(ADMIN_PAGE_LBM), ...Object.entries(PB_LBM)]
-    .filter(([name]) => /SET|MODIFY|MANAGER|CRUD|EDIT|ADD|CHANGE|ADJUST|OPEN_ACC|COPY|REMOVE|STOP/.test(name))
-    .flatMap(([, funcid]) => (typeof funcid === 'number' ? funcid : [])),
-  CONTACTS,
 ];
 /** Without those that save what stands on a page already. */
 const actions = /^(?!保存|新增指标).*(修改|编辑|新增|增加|调整|设置|删除|开户|停止)/;
@@ -118,7 +112,7 @@ simulatePages('office forms', async (world) => {
     tell(`types ${touched.map((name) => `${name}: ${opened[name]} > ${typed[name]}`)}`);
 
     const kind = chance(35) ? pick(['lose', 'late', 'refuse', 'drop', 'twice'] as const) : undefined;
-    if (kind) for (const funcid of changes) harms.add({ kind, funcid, ms: pick([500, 5000, 60_000]) });
+    if (kind) for (const funcid of officeChanges) harms.add({ kind, funcid, ms: pick([500, 5000, 60_000]) });
     const before = booksOf(world);
     const changedNow = () =>
       differences(before, booksOf(world)).filter(

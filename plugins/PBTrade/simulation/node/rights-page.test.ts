@@ -48,6 +48,11 @@ simulatePages('rights page', async (world) => {
       holder.spright = holder.spright.filter((one) => one !== taken);
       tell(`a colleague takes ${taken} away`);
     }
+    const chosen = () =>
+      [...asked.querySelectorAll<HTMLInputElement>(choices)]
+        .map((one) => `${one.checked}${one.ariaChecked}${one.closest('.GridRow')?.matches('.checked')}`)
+        .join();
+    const opened = chosen();
     for (let left = between(0, 3); left > 0; left--) {
       const all = [...asked.querySelectorAll(choices)].filter((one) => isSeen(one) && !one.matches(':disabled'));
       if (!all.length) break;
@@ -58,6 +63,7 @@ simulatePages('rights page', async (world) => {
     }
     const kind = chance(35) ? pick(['lose', 'late', 'refuse', 'drop', 'twice'] as const) : undefined;
     if (kind) for (const funcid of setting) harms.add({ kind, funcid, ms: pick([500, 20_000]) });
+    const isTicked = chosen() !== opened;
     const before = booksOf(world);
     const { said, text } = await saveForm(world, hand);
     harms.clear();
@@ -68,6 +74,7 @@ simulatePages('rights page', async (world) => {
       tell(`   ${place}: ${was?.slice(0, 80)} > ${after?.slice(0, 80)}`);
     const isPart = /[1-9]\d*项已设置/.test(text);
     if (/refused|kept/.test(said) && changed.length && !isPart) faults.push(`${told}, and is there`);
+    if (said === 'done' && isTicked && !changed.length) faults.push(`${told}, and isn't there`);
     const others = changed.filter(({ record }) => !record.endsWith(`=${id}`));
     if (others.length) faults.push(`${told}, and changes ${others.map(({ place }) => place)}`);
     if (taken && holder.spright.includes(taken)) faults.push(`${told}, and ${taken} is back`);

@@ -127,7 +127,8 @@ simulatePages('risk page', async (world) => {
     if (!now || !before) return;
     if (!isUnsaved() && saysOf(now) !== typed) faults.push(`${id} was saved as ${typed}, and is ${saysOf(now)}`);
     if (!isUnsaved() && shown() !== saysOf(now)) faults.push(`${id} is shown as ${shown()}, and is ${saysOf(now)}`);
-    if (isUnsaved() && !UNKNOWN.test(told) && saysOf(now) !== saysOf(before))
+    const isRefused = isUnsaved() ? !UNKNOWN.test(told) : /保存失败/.test(told);
+    if (isRefused && saysOf(now) !== saysOf(before))
       faults.push(`${id} was told as unsaved, and is ${saysOf(now)}: ${told}`);
     if (!isUnsaved() && beside.has(id) && !hasAgreed && saysOf(before) !== saysOf(now))
       faults.push(
