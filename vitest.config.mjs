@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
+import { join } from 'node:path';
 import { transform } from 'esbuild';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer } from 'vitest/node';
@@ -64,14 +65,45 @@ const flatObjects = {
   name: 'flat-objects',
   enforce: 'pre',
   async transform(source, id) {
-    const [, loader] = /\.(tsx?)$/.exec(id) ?? [];
-    if (!loader || id.includes('/node_modules/') || (loader === 'ts' && !source.includes('...{'))) return undefined;
+    const [, loader, isView] = /\.(tsx?)(\?view)?$/.exec(id) ?? [];
+    if (!loader || id.includes('/node_modules/')) return undefined;
+    if (loader === 'ts' && !isView && !source.includes('...{')) return undefined;
     // statements are joined, too, and a mock has to be one of its own
     if (source.includes('vi.mock(')) return undefined;
     const how = { sourcemap: true, minifySyntax: true, target: 'node20', jsx: 'automatic' };
-    return transform(source, { loader, sourcefile: id, ...how });
+    return transform((isView ? importViewGlobals(source) : '') + source, { loader, sourcefile: id, ...how });
   },
 };
+
+const VIEW = '?view';
+const viewGlobals = join(import.meta.dirname, 'plugins/PBTrade/simulation/node/view-globals.testing.ts');
+
+/**
+ * A window's page and that of a view in it can run in one process: `import('./start?view')` has its own copy of every module, and
+ * these find the view's own globals.
+ */
+const viewModules = {
+  name: 'view-modules',
+  enforce: 'pre',
+  async resolveId(source, importer, options) {
+    if (!importer?.endsWith(VIEW)) return undefined;
+    const found = await this.resolve(source, importer.slice(0, -VIEW.length), { ...options, skipSelf: true });
+    const isOwn = found && /\.tsx?$/.test(found.id) && !found.id.includes('/node_modules/') && found.id !== viewGlobals;
+    return isOwn ? { ...found, id: found.id + VIEW } : found;
+  },
+};
+
+function importViewGlobals(source) {
+  const names = /^export (?:const )?\{ (.+) \}/gm;
+  const all = [...readFileSync(viewGlobals, 'utf8').matchAll(names)].flatMap(([, list]) =>
+    list.split(', ').map((name) => name.replace('self as ', '')),
+  );
+  // those that aren't used are left out
+  const free = all.filter(
+    (name) => !new RegExp(`^(export )?(const|let|function) (\\{[^}]*\\b)?${name}\\b`, 'm').test(source),
+  );
+  return `import { ${free.join(', ')} } from '${viewGlobals}';`;
+}
 
 const unit = {
   environment: 'node',
@@ -81,7 +113,7 @@ const unit = {
 };
 
 export default defineConfig({
-  plugins: [databaseFirst, flatObjects],
+  plugins: [databaseFirst, viewModules, flatObjects],
   resolve: { alias: nodeAliases },
   test: {
     // a line that is lost when its test has ended may still log that

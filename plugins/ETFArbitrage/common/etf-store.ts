@@ -18,7 +18,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import type { EtfChannel, SettingAnswer } from './etf-channel';
 import { defaultSetting, SETTING_KEY, settingOf, type TradeSetting } from './trade-setting';
 
@@ -85,6 +85,8 @@ export class EtfStore {
       {
         ...{ host: false, planned: false, quotes: false, iopvs: false, settingsChanges: false, iopvChanges: false },
         ...{ onSettingsChange: false, onIopvChange: false },
+        // hundreds of records, which are looked through at each quote
+        ...{ ETFBaseInfo: observableRef, ETFArbitrageBaseInfo: observableRef },
       },
       { autoBind: true },
     );

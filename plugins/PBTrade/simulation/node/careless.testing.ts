@@ -13,7 +13,7 @@ const PARTS =
   'button, input, label, a, [role=tab], [role=radio], [role=option], .GridRow [role=gridcell], .GridRow .check_box';
 /** These lead out of the page, or to other programs. */
 const leaving = /退出|锁定|登录|重启|清空|导出|导入|另存|下载|选择文件|上传|打印/;
-const pages = '.order-page, .menu-page, .instr-manage, .quick-trade-page';
+const pages = '.order-page, .menu-page, .instr-manage, .quick-trade-page, .etf-window';
 
 export const nameOf = (element: Element) =>
   (element.textContent || element.getAttribute('aria-label') || element.className || '').slice(0, 30);

@@ -19,6 +19,10 @@ export interface ListAction {
   readonly tab?: RegExp;
   /** What he changes there before he agrees. */
   change?(asked: HTMLElement): Promise<void>;
+  /** Whether he says yes to that. */
+  agrees?(asked: string): boolean;
+  /** So long he waits after that. */
+  readonly patience?: number;
 }
 
 export const actions = {
@@ -86,7 +90,7 @@ export async function actOn(
 export async function hearOf(
   { pass, between, tell }: World,
   { hand, told }: TradingWindow,
-  { asks, told: begins, change }: ListAction,
+  { asks, told: begins, change, agrees = () => true, patience = PATIENCE }: ListAction,
   most: number,
   press: () => Promise<void>,
 ): Promise<Heard> {
@@ -113,7 +117,7 @@ export async function hearOf(
     const isMeantQuestion = asked.getAttribute('aria-label') === asks;
     // something that he has ticked, or hasn't, may have got lost on the way
     const count = Number(/指令数量 (\d+) 条/.exec(text)?.[1] ?? 0);
-    if (isMeantQuestion && count > most) {
+    if (isMeantQuestion && (count > most || !agrees(text))) {
       await hand.press('Escape');
       continue;
     }
@@ -129,10 +133,74 @@ export async function hearOf(
     if (!canPress && /试算中/.test(text)) continue;
     if (/无法对/.test(text)) notice = text;
     isPressed ||= isMeantQuestion && canPress;
+    if (isPressed) left = Math.min(left, patience);
     tell(`${canPress ? 'agrees to' : 'leaves'} ${text.slice(0, 200)}`);
     await hand.press(canPress ? 'Enter' : 'Escape');
   }
   return { said: isPressed ? 'silent' : 'kept', text: readable(question()) };
+}
+
+/** Some of it still waits in the market. */
+export const isOpen = (one: InstrRow): boolean => one.instrstkstatus === '1' && one.matchqty < one.instrqty;
+const isCancelled = (one: InstrRow) => one.instrstkstatus === '3' && one.matchqty < one.instrqty;
+
+interface Care {
+  /** Another list than that of the day's page. */
+  readonly list?: Pick<ListAction, 'place' | 'tab'>;
+  readonly isThere?: (instr: InstrRow) => boolean;
+  /** What happens while he reads. */
+  meanwhile?(): unknown;
+}
+
+/** He takes back, chases, or makes up for some of what he has placed. Gives what is wrong with what he is told of it. */
+export async function lookAfter(
+  world: World,
+  window: TradingWindow,
+  uid: number,
+  { list = {}, isThere = () => true, meanwhile }: Care = {},
+): Promise<string[]> {
+  const { pick, chance, tell, firm } = world;
+  const { exchange } = firm.practice;
+  const all = () => [...exchange.instrs.values()].filter(isThere);
+  const ordersOf = ({ kid }: InstrRow) =>
+    [...exchange.orders.values()].filter(({ instrkid }) => instrkid === kid).length;
+  const faults: string[] = [];
+
+  const name = pick(['cancel', 'chase', 'makeUp'] as const);
+  const able = all().filter(name === 'makeUp' ? isCancelled : isOpen);
+  // all shares of a basket have one number
+  const chosen = new Set([...new Set(able.map(({ instrsno }) => instrsno))].filter(() => chance(50)).slice(-6));
+  const meant = able.filter(({ instrsno }) => chosen.has(instrsno));
+  if (!meant.length) return faults;
+  const numbers = meant.map(({ instrsno }) => instrsno);
+  const [known, before, steps] = [new Set(all()), meant.map(ordersOf), exchange.steps.length];
+  tell(`means to ${name} ${numbers}`);
+  meanwhile?.();
+  const { said, text } = await actOn(world, window, { ...actions[name], ...list }, numbers);
+  const done = {
+    cancel: () => meant.filter(isCancelled),
+    chase: () => meant.filter((one, at) => ordersOf(one) > before[at]!),
+    makeUp: () =>
+      all().filter(
+        (one) =>
+          !known.has(one) &&
+          meant.some(
+            ({ projectid, stkcode, instrqty, matchqty }) =>
+              one.projectid === projectid && one.stkcode === stkcode && one.instrqty === instrqty - matchqty,
+          ),
+      ),
+  }[name]();
+  tell(`${said} "${text}": ${done.map(({ instrsno }) => instrsno)}`);
+  const told = Number(/成功 (\d+) 条/.exec(text)?.[1] ?? 0);
+  if (said === 'silent') faults.push(`nobody says what became of ${name} ${numbers}: ${text}`);
+  if (told > done.length) faults.push(`${told} were told as done by ${name}, and ${done.length} are: ${text}`);
+  if (name !== 'cancel' && said !== 'silent' && !/结果未知/.test(text) && told < done.length)
+    faults.push(`${name} was told for ${told}, and is done for ${done.length}: ${text}`);
+  const taken = exchange.steps.slice(steps).filter(({ kind, user }) => kind === 'cancel' && user.uid === uid);
+  const others = taken.filter(({ instr }) => name !== 'cancel' || !meant.includes(instr));
+  if (others.length) faults.push(`${others.map(({ instr }) => instr.instrsno)} were taken back, and not meant`);
+  if (done.length > meant.length) faults.push(`${numbers} were made up for by ${done.length}`);
+  return faults;
 }
 
 /** He takes back what still waits, one or several. Gives what is wrong with what he is told of it. */
@@ -144,7 +212,6 @@ export async function takeBack(
 ): Promise<string[]> {
   const { pick, chance, tell, firm } = world;
   const instrs = [...firm.practice.exchange.instrs.values()];
-  const isOpen = (one: InstrRow) => one.instrstkstatus === '1' && one.matchqty < one.instrqty;
   const open = instrs.filter((one) => isOpen(one) && isThere(one));
   if (!open.length) return [];
   const chosen = chance(70) ? [pick(open)] : open.slice(-3);

@@ -8,6 +8,9 @@ import { layOut } from './layout.testing';
 const [WIDTH, HEIGHT] = [1920, 1080];
 const FRAME = 16;
 
+/** Whoever listens here hears of the window's page and of its views. */
+export let everywhere: Readonly<Record<'window' | 'document', Target>>;
+
 /** What the page's modules know by these names until it is closed. One page at a time. */
 export function openDom(clock: Clock, random: () => number): Disposable {
   const own = new DisposableStore();
@@ -49,6 +52,11 @@ export function openDom(clock: Clock, random: () => number): Disposable {
   };
   replace('error', fail, console);
   own.add(layOut(replace));
+  // what is pressed in a view never reaches the page around it
+  everywhere = { window: listeners(globalThis), document: listeners(document) };
+  const isOutside = (event: Event) => !viewOf(event);
+  for (const [name, value] of Object.entries(hearing(everywhere.window, isOutside))) replace(name, value);
+  for (const [name, value] of Object.entries(hearing(everywhere.document, isOutside))) replace(name, value, document);
   document.body.innerHTML = '<div id="main"></div>';
   return own;
 }
@@ -66,7 +74,7 @@ function set(name: string | symbol, value: unknown, target: object = globalThis)
   Object.defineProperty(target, name, { value, configurable: true, writable: true });
 }
 
-function timersOf(clock: Clock, own: DisposableStore) {
+export function timersOf(clock: Clock, own: DisposableStore) {
   const running = new Map<number, Disposable>();
   own.add(
     toDisposable(() => {
@@ -119,4 +127,48 @@ class Silence {
   suspend() {}
   start() {}
   stop() {}
+}
+
+type Listener = Parameters<typeof addEventListener>[1];
+type Listen = (type: string, listener: Listener, options?: unknown) => void;
+interface Target {
+  addEventListener: Listen;
+  removeEventListener: Listen;
+}
+
+const listeners = (target: EventTarget): Target => ({
+  addEventListener: target.addEventListener.bind(target) as Listen,
+  removeEventListener: target.removeEventListener.bind(target) as Listen,
+});
+
+/** Of the events that are told there those that this accepts. */
+export function hearing(target: Target, accepts: (event: Event) => boolean): Target {
+  const known = new WeakMap<object, (event: Event) => void>();
+  const [add, remove] = [target.addEventListener.bind(target), target.removeEventListener.bind(target)];
+  const filtered = (listener: NonNullable<Listener>) => {
+    const own =
+      known.get(listener) ??
+      ((event: Event) => {
+        if (!accepts(event)) return;
+        if (typeof listener === 'function') listener(event);
+        else listener.handleEvent(event);
+      });
+    known.set(listener, own);
+    return own;
+  };
+  return {
+    addEventListener: (type, listener, options) => listener && add(type, filtered(listener), options),
+    removeEventListener: (type, listener, options) => listener && remove(type, filtered(listener), options),
+  };
+}
+
+/** A press may take away what it was on: it belongs where it has begun. */
+const places = new WeakMap<Event, Element | null>();
+export function viewOf(event: Event): Element | null {
+  const known = places.get(event);
+  if (known !== undefined) return known;
+  const { target } = event;
+  const view = target instanceof Element ? target.closest('.shell-view') : null;
+  places.set(event, view);
+  return view;
 }

@@ -2,6 +2,7 @@ import { businessProps } from '../../../../base/core/common/vocabulary/business-
 import { handlers } from '../../../../practice/node/handlers';
 import { whoSent } from '../../../../scripts/soak/eye.mjs';
 import { type HeardCall, listen } from '../../../../scripts/soak/heard.mjs';
+import { everywhere } from './dom.testing';
 import { dialogs, isSeen, readable } from './layout.testing';
 import type { World } from './world.testing';
 
@@ -32,7 +33,8 @@ interface Press {
 
 /** Where what is to be sent can be read, beside questions. Of accounts and lists those rows count that are ticked. */
 const FORMS = `.order-form, .fast-desk, .open-orders, .simple-top, .intention-panel, .money-panel,
-  .exec-form, .instr-detail, .new-issues, .quick-trade-page header, .import-panel, .accounts-panel, .list-tab, .instr-manage .rows`;
+  .exec-form, .instr-detail, .new-issues, .quick-trade-page header, .quick-order-panel, .import-panel,
+  .accounts-panel, .list-tab, .instr-manage .rows`;
 
 /** What can be read there, with what is typed, and numbers without their commas. */
 export function textOf(one: HTMLElement): string {
@@ -86,7 +88,7 @@ function openEye(now: () => number, told: (message: string) => void) {
     const what = ((target as Element).textContent || (target as Element).tagName || '').slice(0, 30);
     own.presses.push({ at: now(), key: [ctrlKey && 'Control', altKey && 'Alt', key].filter(Boolean).join('+'), what });
   };
-  for (const type of ['keydown', 'pointerdown', 'input']) addEventListener(type, note, true);
+  for (const type of ['keydown', 'pointerdown', 'input']) everywhere.window.addEventListener(type, note, true);
   addEventListener('error', ({ message, error }) => own.errors.push(String(error?.stack ?? message)));
   look();
   return {

@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorText, type Port, toDisposable } from '@ob/trade';
 import { pack, quoteCodec } from '@ob/workers';
+import { createRecorder, type RecorderEvents } from '../../../../base/backend/common/push/recorder';
 import { serveSockets } from '../../../../base/backend/common/socket-relay';
 import { serveFiles } from '../../../../base/backend/node/base-info/file-thread';
 import { FirmWire } from '../../../../base/backend/node/firm-wire';
@@ -57,7 +58,11 @@ export async function startPrograms(
   const [main, page, worker, receiver, utility, tables, login] = places.map(({ ipc }) => ipc) as Ends;
 
   const wire = new FirmWire(join(userData, 'cache'), clock);
-  const openRecorder = () => ({ receive() {} });
+  // one a process, but here one terminal follows another
+  const { DbWriteTradeRecord } = await import('../../../../base/backend/node/sqlite/trade-record-writer');
+  const store = new DbWriteTradeRecord(records);
+  const openRecorder = (events: RecorderEvents) =>
+    createRecorder({ clock, store, readFrame: wire.readFrame, ...events });
   const common = { clock, openSocket };
   const taskBase = (name: string, port: Port) =>
     new WorkerBase(name, { clock, port, channel: (channel) => worker.channel(channel) });
@@ -109,10 +114,9 @@ export async function startPrograms(
     if (run) run(port!, data);
     else tell(`there is no worker "${name}" here`);
   });
-  runReceiveProcess({ ...common, ipc: receiver, wire, openRecorder });
+  runReceiveProcess({ ...common, ipc: receiver, wire, openRecorder: () => ({ receive() {} }) });
 
   const { invoke, request, pb } = IPC_EVENTS;
-  // one a process, but here one terminal follows another
   const { startUtility } = await import('../../../../shared/node/utility');
   const { startTables } = await import('../../../../shared/node/tables');
   const saves: (() => void | Promise<void>)[] = [];
@@ -143,11 +147,17 @@ export async function startPrograms(
   main.handle(invoke.dialog, () => ({ filePaths: chosen() }));
 
   return {
-    ...{ page, login, env, appPaths: { userData, log, logToday, records } },
+    ...{ main, page, login, env, appPaths: { userData, log, logToday, records } },
     startWorker(name: string, data?: unknown) {
       const [port, theirs] = page.createPorts();
       page.postMessage('start', [name, data], [theirs], worker.id);
       return { port, terminate: () => port.close() };
+    },
+    /** For one more page. */
+    openPlace(id: number) {
+      const place = bus.place(id);
+      places.push(place);
+      return place;
     },
     /** What was changed is on the disk then, however the page has ended. */
     async stop() {

@@ -1,6 +1,6 @@
 import { PB_LBM } from '@ob/trade';
 import { carelessHand, clickable } from './careless.testing';
-import { actions, actOn, leaveOut } from './day-lists.testing';
+import { isOpen, leaveOut, lookAfter } from './day-lists.testing';
 import { isSeen, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -35,55 +35,17 @@ simulatePages('today lists', async (world) => {
     const [outcome] = exchange.place([{ ...line, amount: 0, more: {} }], USER);
     tell(`placed ${line.qty} of ${stkcode} at ${price} for ${projectid}: ${outcome!['instrsno']} ${outcome!.errmsg}`);
   };
-  const all = () => [...exchange.instrs.values()];
-  type Instr = ReturnType<typeof all>[number];
-  const isOpen = (one: Instr) => one.instrstkstatus === '1' && one.matchqty < one.instrqty;
-  const isCancelled = (one: Instr) => one.instrstkstatus === '3' && one.matchqty < one.instrqty;
   /** A colleague, or another window. */
   const interfere = () => {
-    const open = all().filter(isOpen);
+    const open = [...exchange.instrs.values()].filter(isOpen);
     if (!open.length || chance(40)) return place();
     const instr = pick(open);
     exchange.cancelInstr(instr.instrsno, instr.stkid, {}, COLLEAGUE);
     tell(`somebody else takes ${instr.instrsno} back`);
   };
-  const ordersOf = ({ kid }: Instr) => [...exchange.orders.values()].filter(({ instrkid }) => instrkid === kid).length;
-
   const actWithCare = async () => {
-    const name = pick(['cancel', 'chase', 'makeUp'] as const);
-    const meant = all()
-      .filter(name === 'makeUp' ? isCancelled : isOpen)
-      .filter(() => chance(50))
-      .slice(-6);
-    if (!meant.length) return;
-    const numbers = meant.map(({ instrsno }) => instrsno);
-    const [known, before, steps] = [new Set(all()), meant.map(ordersOf), exchange.steps.length];
-    tell(`means to ${name} ${numbers}`);
-    if (chance(40)) world.clock.after(between(500, 8000), interfere);
-    const { said, text } = await actOn(world, window, actions[name], numbers);
-    const done = {
-      cancel: () => meant.filter(isCancelled),
-      chase: () => meant.filter((one, at) => ordersOf(one) > before[at]!),
-      makeUp: () =>
-        all().filter(
-          (one) =>
-            !known.has(one) &&
-            meant.some(
-              ({ projectid, stkcode, instrqty, matchqty }) =>
-                one.projectid === projectid && one.stkcode === stkcode && one.instrqty === instrqty - matchqty,
-            ),
-        ),
-    }[name]();
-    tell(`${said} "${text}": ${done.map(({ instrsno }) => instrsno)}`);
-    const told = Number(/成功 (\d+) 条/.exec(text)?.[1] ?? 0);
-    if (said === 'silent') faults.push(`nobody says what became of ${name} ${numbers}: ${text}`);
-    if (told > done.length) faults.push(`${told} were told as done by ${name}, and ${done.length} are: ${text}`);
-    if (name !== 'cancel' && said !== 'silent' && !/结果未知/.test(text) && told < done.length)
-      faults.push(`${name} was told for ${told}, and is done for ${done.length}: ${text}`);
-    const taken = exchange.steps.slice(steps).filter(({ kind, user }) => kind === 'cancel' && user.uid === USER.uid);
-    const others = taken.filter(({ instr }) => name !== 'cancel' || !meant.includes(instr));
-    if (others.length) faults.push(`${others.map(({ instr }) => instr.instrsno)} were taken back, and not meant`);
-    if (done.length > meant.length) faults.push(`${numbers} were made up for by ${done.length}`);
+    const meanwhile = () => chance(40) && world.clock.after(between(500, 8000), interfere);
+    faults.push(...(await lookAfter(world, window, USER.uid, { meanwhile })));
   };
   const actInHurry = async () => {
     for (let left = between(2, 6); left > 0; left--) {

@@ -15,6 +15,7 @@ import { loadLibraries, openDom } from './dom.testing';
 import { openReader } from './eye.testing';
 import { type Hand, openHand } from './hand.testing';
 import { GATEWAY, startPrograms } from './programs.testing';
+import { openViews } from './views.testing';
 import { simulate, type World } from './world.testing';
 
 // The trading window itself, with all of its pages, in a document of this process.
@@ -43,6 +44,8 @@ export interface TradingWindow {
   stale(accounts: readonly number[]): Promise<readonly string[]>;
   /** The user comes back to a new page. `isSudden`: the old one has died, and could keep nothing. */
   reload(isSudden?: boolean): Promise<void>;
+  /** The pages in its views begin anew, and it goes on. */
+  reloadViews(): void;
   close(): Promise<void>;
 }
 
@@ -115,6 +118,7 @@ export async function openWindow(world: World, account = '100001', isBackOffice 
       page = await open();
       reader.open();
     },
+    reloadViews: () => page.reloadViews(),
     async close() {
       await page.close(false);
       reader.close();
@@ -157,6 +161,7 @@ async function openPage(
   const client = createClient(ipc, request.port, clock, { db: request.tables });
   const fetch = async () => ({ json: async () => (isBackOffice ? plugins.office : plugins.traders) });
   Object.assign(globalThis, { OB, client, logger, fetch, plugins: {} });
+  const views = openViews(clock, programs, OB);
   await import('../../../../base/renderer/page/main/start');
 
   const login = openLoginWindowChannel(programs.login);
@@ -182,6 +187,7 @@ async function openPage(
   await pass(1000);
 
   return {
+    reloadViews: () => views.reload(),
     async close(isSudden: boolean) {
       let isSaved = isSudden;
       if (!isSudden)
@@ -189,6 +195,7 @@ async function openPage(
           isSaved = true;
         });
       for (let left = SAVING; !isSaved && left > 0; left -= 50) await pass(50);
+      views.dispose();
       await programs.stop();
       // what this has changed is drawn while there is a page
       await pass(0);
