@@ -65,10 +65,10 @@ test('who says no to what arrives while he reads is asked before he sends the sa
 test('a form that says "it has come since" stays open, and its next press is asked about before it sends', async () => {
   const { clock, doubtAbout, ask, send, questions, script } = desk();
   script.push({ yes: true, hears: 'a' }, { yes: false }, { yes: true });
-  const whyNot = (await askBeforeForm(() => doubtAbout(['a']), ask, clock))!;
+  const whyNot = (await askBeforeForm('a', () => doubtAbout(['a']), ask, clock))!;
   const told = [];
   for (let press = 0; press < 4; press++) {
-    const reason = await whyNot('a');
+    const reason = await whyNot();
     if (!reason) send('a');
     told.push(reason);
   }
@@ -76,6 +76,8 @@ test('a form that says "it has come since" stays open, and its next press is ask
     [DONE_SINCE, '已取消', '', ''],
     ['a', 'a', 'a'],
   ]);
-  script.push({ yes: false });
-  expect(await askBeforeForm(() => doubtAbout(['b']), ask, clock)).toBe(undefined);
+  // what has come while he read that it might be there is asked about before the next form, too
+  script.push({ yes: false, hears: 'b' }, { yes: false });
+  for (let form = 0; form < 2; form++)
+    expect(await askBeforeForm('b', () => doubtAbout(['b']), ask, clock)).toBe(undefined);
 });

@@ -44,23 +44,24 @@ export async function askAgain<T>(
 }
 
 /**
- * The same for a form that is filled in after the question, and stays open when nothing goes out. What it gives says with each press
- * why that is so, or '': after "it has come since" the next one is asked about.
+ * The same for a form about `row` that is filled in after the question, and stays open when nothing goes out. What it gives says with
+ * each press why that is so, or '': after "it has come since" the next one is asked about.
  */
 export async function askBeforeForm<T>(
+  row: T,
   doubtAbout: () => Doubt<T>,
   ask: Ask,
   clock: Pick<Clock, 'passed'>,
-): Promise<((row: T) => Promise<string>) | undefined> {
+): Promise<(() => Promise<string>) | undefined> {
   let doubt: Doubt<T>;
-  const begin = (rows: readonly T[] = []) => {
+  const begin = () => {
     doubt = doubtAbout();
-    return askAgain(doubt, rows, ask, clock);
+    return askAgain(doubt, [row], ask, clock);
   };
   let cameSince = await begin();
   if (!cameSince) return undefined;
-  return async (row) => {
-    cameSince ??= await begin([row]);
+  return async () => {
+    cameSince ??= await begin();
     if (!cameSince) return UNWANTED;
     if (!cameSince([row]).length) return '';
     cameSince = undefined;

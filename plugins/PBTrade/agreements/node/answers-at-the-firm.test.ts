@@ -1,7 +1,7 @@
 import { askBeforeForm, ManualClock, marketType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { SentAnswers } from '../../rules/common/sent-answers';
-import { answerRules, answerTo, doubtOfAnswer } from '../common/answers';
+import { answerRules, answerTo, declarationKey, doubtOfAnswer } from '../common/answers';
 import { agreementBusinesses } from '../common/businesses';
 import type { AgreementType } from '../common/contracts';
 import { OperationForm } from '../common/operation-form';
@@ -155,8 +155,8 @@ test('two users who take the same at the same moment agree once, and both learn 
   const [before, sent] = [contracts().length, new SentAnswers()];
   // a third one is still filling in his
   const doubtAbout = () => doubtOfAnswer(sent, () => window.cache.getInstr().values(), declared);
-  const whyNot = (await askBeforeForm(doubtAbout, async () => true, new ManualClock()))!;
-  expect(await whyNot('his')).toBe('');
+  const whyNot = (await askBeforeForm(declarationKey(declared), doubtAbout, async () => true, new ManualClock()))!;
+  expect(await whyNot()).toBe('');
   const money = firm.practice.exchange.accounts.get(ACCOUNT)!.available;
   await Promise.all([answer(declared, 'yes'), answer(declared, 'yes', other)]);
   await vi.waitFor(() => expect(stateOf(declared)).toBe('taken'), 5000);
@@ -166,7 +166,7 @@ test('two users who take the same at the same moment agree once, and both learn 
   expect(Math.abs(gone)).toBeCloseTo(amount, 2);
   // each of them is told before he answers again, wherever the first answer came from
   for (const one of [window, other]) expect(askedIn(one, declared)).toContain('（接受）');
-  expect(await whyNot('his')).toBe('该申报已有应答（接受），本次未提交，请核对指令');
+  expect(await whyNot()).toBe('该申报已有应答（接受），本次未提交，请核对指令');
   other.line.close();
 });
 

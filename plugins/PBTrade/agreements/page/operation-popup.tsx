@@ -63,8 +63,8 @@ export function inquiryDesk(contract: TradeRow): Desk {
 const sent = new SentAnswers(doubtsOfToday('Operation'), today);
 
 /** Of what may have been done already: whether the user means it once more. */
-export const mayRepeat = (doubtAbout: () => Doubt<string>) =>
-  askBeforeForm(doubtAbout, (message) => confirm({ title: '提示', message }), systemClock);
+export const mayRepeat = (key: string, doubtAbout: () => Doubt<string>) =>
+  askBeforeForm(key, doubtAbout, (message) => confirm({ title: '提示', message }), systemClock);
 
 /** Asks what an operation needs, and sends it. Answers what became of it, as far as the user has waited for that. */
 export async function operate(
@@ -74,11 +74,11 @@ export async function operate(
 ): Promise<RowOutcome | undefined> {
   const key = textOf(contract['kid']);
   const tell = ([before]: readonly string[]) => `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`;
-  const whyNot = await mayRepeat(() => sent.doubtAbout([key], String, tell));
+  const whyNot = await mayRepeat(key, () => sent.doubtAbout([key], String, tell));
   if (!whyNot) return undefined;
   const model = new OperationForm(business, operation, inquiryDesk(contract), {
     ...inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name)),
-    whyNot: () => whyNot(key),
+    whyNot,
     sending: (outcome) => sent.note(key, operation.caption, outcome),
   });
   if (model.form.has('impawn_list')) void loadPledge(model, contract);

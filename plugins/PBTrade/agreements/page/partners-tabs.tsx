@@ -82,7 +82,7 @@ async function answer(clicked: Declared): Promise<boolean> {
     return false;
   }
   const key = declarationKey(clicked);
-  const whyNot = await mayRepeat(() => doubtOfAnswer(answered, instructionsOfToday, clicked));
+  const whyNot = await mayRepeat(key, () => doubtOfAnswer(answered, instructionsOfToday, clicked));
   if (!whyNot) return false;
   const own = ++latest;
   const declared = await withPledge(clicked);
@@ -92,7 +92,7 @@ async function answer(clicked: Declared): Promise<boolean> {
   const operation = answerTo(declared, desk);
   const model = new OperationForm(business, operation, inquiryDesk({ ...declared.rows[0] }), {
     ...inquiryHost(answerRules(declared, orderRulesRegistry.bond)),
-    whyNot: () => whyNot(key),
+    whyNot,
     sending: (outcome) => answered.note(key, answerText(outcome.row), outcome),
   });
   // who takes it learns what the risk rules say before he can send it

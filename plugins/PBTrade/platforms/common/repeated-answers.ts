@@ -39,12 +39,12 @@ export async function beginAnswer({ sent, clock, ask, instructions }: RepeatHost
   // of a part there may be more
   const doubtAbout = () =>
     quote.isWhole ? doubtOfOnce(sent, once) : sent.doubtAbout([key], String, ([before = '']) => question(before));
-  const whyNot = await askBeforeForm(doubtAbout, ask, clock);
+  const whyNot = await askBeforeForm(key, doubtAbout, ask, clock);
   if (!whyNot) return undefined;
   return {
     /** The answer to the first one may come while this one is filled in. */
     async send(answer: Pick<QuoteAnswer, 'send'>, input: TradeRow) {
-      const errmsg = input['risk_precalc'] ? '' : await whyNot(key);
+      const errmsg = input['risk_precalc'] ? '' : await whyNot();
       return errmsg ? [{ errcode: NOT_SENT, errmsg, isUnsent: true }] : answer.send(input);
     },
     note: (outcome: RowOutcome) => sent.note(key, quote.name, outcome),

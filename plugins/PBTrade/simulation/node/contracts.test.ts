@@ -119,13 +119,13 @@ simulate('contracts', async (world) => {
     const wish = wishFor(name, (instr) => isAbout(instr, contract) && isKind(instr, operation));
     const { operations: sent } = sentOf(person);
     const told = ([before]: readonly string[]) => `已对该合约提交申报（${before}）`;
-    const whyNot = await askBeforeForm(() => sent.doubtAbout([key], String, told), decide(person, name), clock);
+    const whyNot = await askBeforeForm(key, () => sent.doubtAbout([key], String, told), decide(person, name), clock);
     if (!whyNot || person.desk !== own) return;
     person.say(`opens ${name}`);
     const desk = { contract, calc, calendar, today: today(), unit: '张' };
     const model = new OperationForm(business, operation, desk, {
       ...{ ...common, rules: inquiryRules(business.rules(own.bond), operation.name) },
-      whyNot: () => whyNot(key),
+      whyNot,
       sending: (outcome) => sent.note(key, operation.caption, outcome),
     });
     for (const [field, value] of Object.entries(typed(type, contract))) {
@@ -165,14 +165,14 @@ simulate('contracts', async (world) => {
     const key = declarationKey(clicked);
     const { answers: sent } = sentOf(person);
     const doubtAbout = () => doubtOfAnswer(sent, () => own.cache.getInstr().values(), clicked);
-    const whyNot = await askBeforeForm(doubtAbout, decide(person, name), clock);
+    const whyNot = await askBeforeForm(key, doubtAbout, decide(person, name), clock);
     if (!whyNot || person.desk !== own) return;
     const pledge =
       type === 'sz_bond_lending' ? await ask(own, PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO, { sno: row['exec_id'] }) : [];
     const declared = { ...clicked, pledge };
     const desk = { contract: row, calc: calcOf(own), calendar, today: today(), unit: '张' };
     const model = new OperationForm(agreementBusinesses[type], answerTo(declared, answerDesk(own)), desk, {
-      ...{ ...common, rules: answerRules(declared, own.bond), whyNot: () => whyNot(key) },
+      ...{ ...common, rules: answerRules(declared, own.bond), whyNot },
       sending: (outcome) => sent.note(key, answerText(outcome.row), outcome),
     });
     model.form.$('answer').edit(chance(70) ? 'yes' : 'no');
