@@ -219,3 +219,23 @@ test('the firm is asked for what is missing once when an answer fails, and once 
   expect(asks(60)).toHaveLength(1);
   expect(untold.rows).toEqual([]);
 });
+
+test.each<[string, Parameters<UntoldInstrs['answered']>[1] | undefined, object, readonly number[]]>([
+  ['it was unknown', { errcode: TIMED_OUT }, {}, [1, 1, 0]],
+  ['it was unknown, and he takes it back', { errcode: TIMED_OUT }, { instrstkstatus: '3' }, [0, 0, 0]],
+  ['its answer came in time', undefined, {}, [0, 0, 0]],
+])('who fills in the same again while the first one arrives is asked about it: %s', (_, answer, change, asked) => {
+  const untold = new UntoldInstrs();
+  untold.sending('a', { instrstk: toDataset(columns, lines.slice(0, 1)) }, 0, () => 100);
+  if (answer) untold.answered('a', answer, 10_000);
+  untold.arrived(record('600000'));
+  // lists know that it is there
+  expect(untold.doubtfulSides()).toEqual(new Set());
+  untold.arrived({ ...record('600000'), ...change });
+  const again = [{ projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', qty: 100 }];
+  const askedAt = (at: number) => {
+    untold.wantsCheck(at);
+    return untold.doubtfulIn(again).length;
+  };
+  expect([20_000, 25_000, 30_000].map(askedAt)).toEqual(asked);
+});

@@ -4,6 +4,7 @@ import {
   type CameSince,
   Emitter,
   PBDicts as F,
+  instr_status_const,
   type LbmAnswer,
   outcomesIn,
   TIMED_OUT,
@@ -30,6 +31,15 @@ interface Sent {
   isMissing?: Missing | undefined;
   /** Its caller was told so. `lost`: nothing shows it, though it was looked for, and only its user can say that it isn't there. */
   doubt?: 'unknown' | 'lost' | undefined;
+  /** Its user has read so, whatever is known by now. */
+  wasUnknown?: boolean;
+}
+
+/** It has turned out to be there. */
+interface News {
+  readonly kid?: unknown;
+  /** When that was first noticed. */
+  since?: number;
 }
 
 /** An order without an answer, as another page can go on with it. */
@@ -50,6 +60,9 @@ const LATE = 10_000;
 /** So long after a check the records are told, or it couldn't be made. In ms. */
 const AGAIN = 15_000;
 
+/** Whoever fills in the same once more, as nobody knows of the first one, looks at his form and not at what comes. In ms. */
+const FILLING_IN = 10_000;
+
 /** What names a security of an account, in requests as in records. */
 export const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
 
@@ -66,6 +79,8 @@ const singlesOf = (row: TradeRow): TradeRow[] => (Array.isArray(row['shares']) ?
 
 /** The accounts, securities and sides that an order is for. */
 export const sidesOf = (row: TradeRow): string[] => singlesOf(row).map(sideOf);
+
+const isCanceled = (instr: TradeRow) => textOf(instr[F.FN_INSTRSTKSTATUS]) === instr_status_const.canceled;
 
 const kindOf = (kind: string, row: TradeRow) => [kind, row[F.FN_MARKET], row[F.FN_BSFLAG]].map(textOf).join();
 
@@ -88,6 +103,8 @@ export class UntoldInstrs {
   private readonly named = new Set<string>();
   /** Sides that have come while their user was asked about them: he is asked again before he sends the same. */
   private readonly found = new Set<string>();
+  /** Sides that were unknown until just now: their user may still go by that. */
+  private readonly news = new Map<string, News>();
   /** What has come into doubt, each time that it has. */
   private readonly doubted: Sent[] = [];
   private readonly doubts = new Emitter<void>();
@@ -115,7 +132,10 @@ export class UntoldInstrs {
     const rows = ['instrstk', 'ft_instrstk']
       .flatMap((name) => traceable(request[name]))
       .map((row) => ({ ...(schemeid ? { schemeid } : {}), fundid: fundOf(row['projectid']), ...row }));
-    for (const row of rows) this.found.delete(sideOf(row));
+    for (const side of rows.map(sideOf)) {
+      this.found.delete(side);
+      this.news.delete(side);
+    }
     const times = { sentAt: now, closedAt: now + ANSWERS_END };
     if (!rows.length) return;
     this.sent.set(id, { ...times, rows, seen: new Set(), came: [], kind: kind.join(), isMissing });
@@ -127,7 +147,11 @@ export class UntoldInstrs {
     const one = this.sent.get(id);
     if (!one) return;
     const outcomes = outcomesIn(one.rows, answer);
-    one.came.push(...outcomes.flatMap(({ row, state }) => (state === 'done' ? sideOf(row) : [])));
+    const done = outcomes.filter(({ state }) => state === 'done');
+    this.come(
+      one,
+      done.map(({ row }) => row),
+    );
     const refused = new Set(outcomes.filter(({ state }) => state === 'refused').map(({ row }) => row));
     // after some have arrived nobody can tell whose line is whose: the records will
     if (refused.size === one.rows.length || !one.seen.size) one.rows = one.rows.filter((row) => !refused.has(row));
@@ -182,11 +206,14 @@ export class UntoldInstrs {
    * `isReckoned`: they were reckoned from records that show none of what is still on its way, so that counts too.
    */
   doubtfulIn(rows: readonly TradeRow[], isReckoned = false): TradeRow[] {
-    const sides = this.doubtfulSides(isReckoned);
+    const sides = new Set([...this.doubtfulSides(isReckoned), ...this.news.keys()]);
     return sides.size ? rows.flatMap(singlesOf).filter((row) => sides.has(sideOf(row))) : [];
   }
 
-  /** The same, as `sidesOf` names it, for who looks at one row after another: a sheet without answers has thousands. */
+  /**
+   * Those of which that isn't known now, as `sidesOf` names them, for who looks at one row after another: a sheet without answers has
+   * thousands.
+   */
   doubtfulSides(isReckoned = false): ReadonlySet<string> {
     const unknown = [...this.sent.values()].flatMap(({ doubt, rows }) => (doubt || isReckoned ? rows.map(sideOf) : []));
     return new Set([...unknown, ...this.found]);
@@ -218,7 +245,8 @@ export class UntoldInstrs {
       if (this.sent.has(id)) continue;
       const times = { sentAt: now, closedAt: now };
       const isMissing = () => this.lose(id);
-      this.sent.set(id, { ...times, rows: [...rows], seen: new Set(), came: [], kind, isMissing, doubt: 'unknown' });
+      const unknown = { doubt: 'unknown', wasUnknown: true } as const;
+      this.sent.set(id, { ...times, ...unknown, rows: [...rows], seen: new Set(), came: [], kind, isMissing });
     }
   }
 
@@ -229,22 +257,34 @@ export class UntoldInstrs {
   private setDoubt(one: Sent, doubt: Sent['doubt']): void {
     if (one.doubt === doubt) return;
     one.doubt = doubt;
-    if (doubt) this.doubted.push(one);
+    if (doubt) {
+      this.doubted.push(one);
+      one.wasUnknown = true;
+    }
     this.doubts.fire();
+  }
+
+  private come(one: Sent, rows: readonly TradeRow[], kid?: unknown): void {
+    const sides = rows.map(sideOf);
+    one.came.push(...sides);
+    if (one.wasUnknown) for (const side of sides) this.news.set(side, { kid });
   }
 
   /** Records name the request that has placed them. */
   arrived(instr: TradeRow): void {
+    const kid = instr[F.FN_KID];
+    // who has taken it back knows of it
+    if (this.news.size && isCanceled(instr) && this.news.get(sideOf(instr))?.kid === kid)
+      this.news.delete(sideOf(instr));
     if (!this.sent.size) return;
     const id = requestIdOf(instr);
     const one = this.sent.get(id);
-    const kid = instr[F.FN_KID];
     if (!one || one.seen.has(kid)) return;
     one.seen.add(kid);
     this.named.add(kindOf(one.kind, instr));
     const line = lineOf(instr);
     const at = one.rows.findIndex((row) => lineOf(row) === line);
-    if (at >= 0) one.came.push(...one.rows.splice(at, 1).map(sideOf));
+    if (at >= 0) this.come(one, one.rows.splice(at, 1), kid);
     if (!one.rows.length) this.release(id);
   }
 
@@ -274,9 +314,13 @@ export class UntoldInstrs {
    * Whether the firm should be asked now for missing pushes, rather than with the next check, which is up to an hour away with
    * hundreds of accounts: once when the answer doesn't come, as the records may tell what became of it, and once when
    * nothing more can come of it. While records are loaded, or the line is gone, nobody can ask: then again, until they are told.
-   * So for accounts that were left out then, and have their records by now.
+   * So for accounts that were left out then, and have their records by now. Asked every few seconds: news age by that, too.
    */
   wantsCheck(now: number): boolean {
+    for (const [side, one] of this.news) {
+      one.since ??= now;
+      if (now - one.since >= FILLING_IN) this.news.delete(side);
+    }
     const isJustAsked = now - this.checkedAt < AGAIN;
     const told = isJustAsked ? Math.max(this.checkedAt, this.until) : this.until;
     const isDue = [...this.sent.values()].some((one) => {
