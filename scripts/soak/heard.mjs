@@ -88,8 +88,10 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
         ),
       }),
       qty: isRest || isAll ? 0 : qty,
+      // each of an account's has an order of its own
+      ...(row.secuid && { card: row.secuid }),
       // today's lots are closed apart from the earlier ones
-      ...(row.td_close && { lots: row.td_close }),
+      ...((row.td_close ?? params.td_close) && { lots: row.td_close ?? params.td_close }),
       price: hasPrice && !isAnew ? price : 0,
     };
   };

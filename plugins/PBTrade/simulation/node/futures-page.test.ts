@@ -219,7 +219,9 @@ simulatePages('futures page', async (world) => {
     else if (chance(30)) faults.push(...(await takeBack(world, window)));
     else if (chance(80)) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
-    faults.push(...window.faults());
+    // who isn't asked closes what there is, also when that has just grown
+    const hasGrown = (fault: string) => isSilent && /what has just come of .*平仓/.test(fault);
+    faults.push(...window.faults().filter((fault) => !hasGrown(fault)));
     await pass(pick([100, 1000, 15_000]));
   }
   await world.recover(3 * 60_000);

@@ -40,7 +40,12 @@ const PATIENCE = 150_000;
 export const seen = (selector: string): HTMLElement | undefined =>
   [...document.querySelectorAll<HTMLElement>(selector)].find(isSeen);
 
-export function orderForm({ firm, pass, between }: World, hand: Hand) {
+/** `nameOf`: what names an account in its list. A page may have others there, as cards. */
+export function orderForm(
+  { firm, pass, between }: World,
+  hand: Hand,
+  nameOf = (id: number) => fundAccountOf(firm.practice.exchange.accounts.get(id)!.project),
+) {
   const form = () => seen('.order-form');
   const field = (name: string) => form()?.querySelector<HTMLInputElement>(`[data-field=${name}] input`);
   const isBusy = () => /处理中/.test(readable(form())) || Boolean(form()?.querySelector('[aria-busy=true]'));
@@ -48,8 +53,7 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
 
   const fillIn = (name: string, text: string) => fill(hand, field(name), text);
 
-  const isFor = (row: HTMLElement, id: number) =>
-    readable(row).includes(fundAccountOf(firm.practice.exchange.accounts.get(id)!.project));
+  const isFor = (row: HTMLElement, id: number) => readable(row).includes(nameOf(id));
   /** These and no others, and each for the whole quantity. */
   async function tick(accounts: readonly number[]): Promise<void> {
     const labels = [...(seen('.accounts-panel')?.querySelectorAll('label') ?? [])];
@@ -118,6 +122,12 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
         if (asked && !isPressed) {
           await pass(between(600, 3000));
           if (question() !== asked) continue;
+          // some securities ask for a signature first
+          const unread = [...asked.querySelectorAll('label')].find((one) => /已阅读/.test(readable(one)));
+          if (unread && !unread.querySelector('input')?.checked) {
+            await hand.click(unread);
+            continue;
+          }
           const canPress = [...asked.querySelectorAll('footer button')].some(
             (one) => !one.matches(':disabled') && !/取消|风控试算|分发设置/.test(one.textContent ?? ''),
           );
