@@ -1,5 +1,6 @@
 import {
   askAgain,
+  type CameSince,
   type Clock,
   type Doubt,
   PBDicts as F,
@@ -9,7 +10,9 @@ import {
   textOf,
 } from '@ob/trade';
 
-const keyOf = (...parts: readonly unknown[]) => parts.map(textOf).join(':');
+const keyOf = ({ projectid, market, stkcode, bsflag }: TradeRow, qty: unknown) =>
+  [projectid, market, stkcode, bsflag, numberOf(qty)].map(textOf).join(':');
+const keyOfRow = (row: TradeRow) => keyOf(row, row['qty']);
 
 /**
  * The rows that look like instructions of today. A page that was loaded anew has forgotten what became of a sheet, and who
@@ -20,12 +23,9 @@ export function placedBefore(instrs: Iterable<TradeRow>, rows: readonly TradeRow
   for (const instr of instrs) {
     // what was taken back may well be ordered again
     if (isInstrFinalState(instr) && !(numberOf(instr[F.FN_MATCHQTY]) > 0)) continue;
-    const { projectid, market, stkcode, bsflag } = instr;
-    placed.add(keyOf(projectid, market, stkcode, bsflag, numberOf(instr[F.FN_INSTRQTY])));
+    placed.add(keyOf(instr, instr[F.FN_INSTRQTY]));
   }
-  return rows.filter(({ projectid, market, stkcode, bsflag, qty }) =>
-    placed.has(keyOf(projectid, market, stkcode, bsflag, numberOf(qty))),
-  );
+  return rows.filter((row) => placed.has(keyOfRow(row)));
 }
 
 /**
@@ -37,8 +37,9 @@ export function doubtAbout(
   rows: readonly TradeRow[],
   note: string,
 ): Doubt<TradeRow> & { readonly known: number } {
-  const before = new Set(placedBefore(instrs(), rows));
-  const known = before.size;
+  const before = placedBefore(instrs(), rows);
+  const known = before.length;
+  const agreedTo = new Set(before.map(keyOfRow));
   const doubts = [
     known && `其中${known}行与今日已有的指令相同（账户、证券、方向和数量），可能已经下达过。`,
     note && `${note}，无法核对全部${rows.length}行是否已经下达过。`,
@@ -46,7 +47,7 @@ export function doubtAbout(
   return {
     known,
     text: doubts.length ? `${doubts.join('')}是否仍要继续？` : '',
-    cameSince: (agreed) => (doubts.length ? placedBefore(instrs(), agreed).filter((row) => !before.has(row)) : []),
+    cameSince: (agreed) => placedBefore(instrs(), agreed).filter((row) => !agreedTo.has(keyOfRow(row))),
   };
 }
 
@@ -58,16 +59,20 @@ export interface PlacedHost {
   confirm(message: string): Promise<boolean>;
 }
 
-const PLACED = '今日已有相同的指令';
+export const PLACED = '今日已有相同的指令';
 
-/**
- * Why rows don't go out that the day has already, or may have: who comes back at once knows no records yet. '' when they go,
- * which the user is asked about.
- */
-export async function heldAsPlaced(host: PlacedHost, rows: readonly TradeRow[]): Promise<string> {
+export interface Placed {
+  /** Why rows don't go out that the day has already, or may have. '' when they go, which the user has been asked about. */
+  readonly held: string;
+  /** The last look, after all other questions: a colleague may have the same sheet. */
+  readonly cameSince?: CameSince<TradeRow>;
+}
+
+/** Who comes back at once knows no records yet. */
+export async function heldAsPlaced(host: PlacedHost, rows: readonly TradeRow[]): Promise<Placed> {
   const note = host.note(rows.map(({ projectid }) => projectid));
   const { known, ...doubt } = doubtAbout(host.instrs, rows, note);
   const cameSince = await askAgain(doubt, rows, host.confirm, host.clock);
-  if (!cameSince) return known ? PLACED : '已取消';
-  return cameSince(rows).length ? PLACED : '';
+  if (!cameSince) return { held: known ? PLACED : '已取消' };
+  return { held: cameSince(rows).length ? PLACED : '', cameSince };
 }

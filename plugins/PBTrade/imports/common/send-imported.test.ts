@@ -1,5 +1,6 @@
-import { ManualClock } from '@ob/trade';
-import { expect, it } from 'vitest';
+import { ManualClock, type TradeRow } from '@ob/trade';
+import { expect, it, vi } from 'vitest';
+import { heldAsPlaced } from './placed-before';
 import { sendImported } from './send-imported';
 
 it('sends no basket of which a part was held back after the question', async () => {
@@ -14,4 +15,30 @@ it('sends no basket of which a part was held back after the question', async () 
   }));
   expect(outcomes.map(({ state }) => state)).toEqual(['kept', 'done', 'done']);
   expect(sent).toEqual([[{ kid: 2 }], [{ kid: 3 }]]);
+});
+
+it('keeps what a colleague has sent while its user read the last question, with its whole basket', async () => {
+  const asked = ['甲', '甲', '', ''].map((group_no, at) => ({
+    kid: at,
+    group_no,
+    projectid: 1,
+    stkcode: '1',
+    qty: at + 1,
+  }));
+  const instrs: TradeRow[] = [];
+  const host = { clock: new ManualClock(0), instrs: () => instrs, note: () => '', confirm: async () => true };
+  const { held, cameSince } = await heldAsPlaced(host, asked);
+  expect(held).toBe('');
+  instrs.push({ projectid: 1, stkcode: '1', instrqty: 1 }, { projectid: 1, stkcode: '1', instrqty: 3 });
+  const send = vi.fn(async () => [{ errcode: 0 }]);
+  // a confirmation has rows of its own
+  const chosen = asked.map((row) => ({ ...row }));
+  const outcomes = await sendImported({ clock: host.clock, asked, cameSince, send }, chosen, () => ({ datas: [] }));
+  expect(outcomes.map(({ row, state }) => `${row['kid']} ${state}`).sort()).toEqual([
+    '0 kept',
+    '1 kept',
+    '2 kept',
+    '3 done',
+  ]);
+  expect(send).toHaveBeenCalledTimes(1);
 });

@@ -1,4 +1,5 @@
 import {
+  type CameSince,
   type Clock,
   concurrency,
   type LbmAnswer,
@@ -9,6 +10,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
+import { PLACED } from './placed-before';
 
 /** More would wait at the firm until nobody listens for their answers any more. */
 const AT_ONCE = 50;
@@ -26,14 +28,18 @@ export async function sendImported(
     send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
     /** What was asked about. A basket of which a part was held back since doesn't go out. */
     readonly asked?: readonly TradeRow[];
+    /** Those that are there by now stay, each with its whole basket. */
+    readonly cameSince?: CameSince<TradeRow> | undefined;
     /** Some are known before the others. */
     readonly heard?: ((outcomes: readonly RowOutcome[]) => void) | undefined;
   },
   rows: readonly TradeRow[],
   requestOf: (row: TradeRow) => InstrOrderRequest,
 ): Promise<RowOutcome[]> {
+  const came = new Set(host.cameSince?.(rows));
   const groups = new Map<unknown, TradeRow[]>();
   for (const row of rows) {
+    if (came.has(row)) continue;
     const key = textOf(row['group_no']) || row;
     const group = groups.get(key) ?? [];
     groups.set(key, group);
@@ -69,5 +75,5 @@ export async function sendImported(
   };
   const tasks = [...groups.values()].map((group) => async () => told(await send(group)));
   const sent = await concurrency(tasks, AT_ONCE);
-  return sent.flat();
+  return [...sent.flat(), ...[...came].map((row): RowOutcome => ({ row, state: 'kept', reason: PLACED }))];
 }

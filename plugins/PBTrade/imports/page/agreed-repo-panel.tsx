@@ -63,14 +63,14 @@ const desk: AgreedRepoDesk = {
   async order(rows, heard): Promise<readonly ImportOutcome[]> {
     const datas = rows.map(declaredRepo);
     if (!(await mayGoOn(datas))) return keep(rows, '流程检查未通过');
-    const held = await heldAsPlaced(datas);
+    const { held, cameSince } = await heldAsPlaced(datas);
     if (held) return keep(rows, held);
     const send = sendOrderBy({
       entry: Config.pageConf.repurchaseImport,
       requestOf: repoRequest,
       send: ({ datas: [first] = [] }) => sendRepo(first!),
       sendRows: (host, chosen, request) =>
-        sendImported({ clock: systemClock, heard, send: (asks) => host.send(asks) }, chosen, request),
+        sendImported({ clock: systemClock, cameSince, heard, send: (asks) => host.send(asks) }, chosen, request),
       // what became of each row stands beside it
       sent() {},
     });

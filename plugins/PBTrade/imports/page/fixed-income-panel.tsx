@@ -37,14 +37,14 @@ const desk: FixedIncomeDesk = {
     const datas = rows.map(declaredRow);
     const note = settlementNote(rows);
     if (note && !(await confirm({ message: note }))) return keep(rows, '已取消');
-    const held = await heldAsPlaced(datas);
+    const { held, cameSince } = await heldAsPlaced(datas);
     if (held) return keep(rows, held);
     const send = sendOrderBy({
       entry: Config.pageConf.fileFixedIncome,
       requestOf: (row, wishes) => declarationOf(desk, row, wishes),
       send: ({ datas = [] }) => sendDeclared(desk, datas[0] as TradeRow),
       sendRows: (host, chosen, request) =>
-        sendImported({ clock: systemClock, heard, send: (asks) => host.send(asks) }, chosen, request),
+        sendImported({ clock: systemClock, cameSince, heard, send: (asks) => host.send(asks) }, chosen, request),
       // what became of each row stands beside it
       sent() {},
     });

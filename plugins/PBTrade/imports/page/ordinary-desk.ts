@@ -43,12 +43,12 @@ export function accountOf(exfundacct: string): TradeRow | undefined {
 
 export const importAlgorithm = () => algoSelection(file_instr_import);
 
-const orderWith = (asked: readonly TradeRow[], heard: Parameters<OrdinaryDesk['order']>[1]) =>
+const orderWith = (about: Omit<Parameters<typeof sendImported>[0], 'clock' | 'send'>) =>
   sendOrderBy({
     entry: Config.pageConf.fileTradeDoOrder,
     requestOf: (row, wishes) => requestOf(rules, row, wishes),
     sendRows: (host, rows, request) =>
-      sendImported({ clock: systemClock, asked, heard, send: (asks) => host.send(asks) }, rows, request),
+      sendImported({ ...about, clock: systemClock, send: (asks) => host.send(asks) }, rows, request),
     // what became of each row stands beside it
     sent() {},
   });
@@ -82,9 +82,12 @@ export const ordinaryDesk: OrdinaryDesk = {
     if (algorithm && !(await mayUseAlgorithm(left, algorithm))) return keep(rows, '账户没有算法权限');
     if (!(await agreesToSummary(summaryOf(amountsHost, rows)))) return keep(rows, '已取消');
     const datas = rows.map((row) => asked({ rules, algorithm: () => algorithm }, row));
-    const held = await heldAsPlaced(datas);
+    const { held, cameSince } = await heldAsPlaced(datas);
     if (held) return keep(rows, held);
-    return orderWith(datas, heard)({ datas }, { businessType: file_instr_import, tips: '', algorithm });
+    return orderWith({ asked: datas, cameSince, heard })(
+      { datas },
+      { businessType: file_instr_import, tips: '', algorithm },
+    );
   },
 };
 

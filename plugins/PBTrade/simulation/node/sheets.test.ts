@@ -55,7 +55,10 @@ function openSheet(world: World, terminal: Terminal, reader: Reader) {
     loadQuotes: async () => {},
     async order(rows, heard) {
       const datas = rows.map((row) => asked(desk, row));
-      const held = await heldAsPlaced({ clock, instrs: () => cache.placedInstrs(), note, confirm }, datas);
+      const { held, cameSince } = await heldAsPlaced(
+        { clock, instrs: () => cache.placedInstrs(), note, confirm },
+        datas,
+      );
       if (held) return keep(rows, held);
       return orderConfirm(
         {
@@ -65,7 +68,7 @@ function openSheet(world: World, terminal: Terminal, reader: Reader) {
           send: (request) => rules.instr.common.instrOrderMulti(request),
           requestOf: (row, wishes) => requestOf(rules.instrImport, row, wishes),
           sendRows: (host, some, request) =>
-            sendImported({ clock, asked: datas, heard, send: (one) => host.send(one) }, some, request),
+            sendImported({ clock, asked: datas, cameSince, heard, send: (one) => host.send(one) }, some, request),
           doubtAbout: (some) => doubtOfOrders(cache.untold, some),
           async confirm({ rows: shown, doubt, confirmed }) {
             await think(world, reader);

@@ -37,7 +37,7 @@ export interface TradingWindow {
   /** What messages have said, the latest last. */
   readonly told: readonly string[];
   /** Writes these files, and chooses them when he is asked next. A table is a text that is called a spreadsheet. */
-  choose(files: Readonly<Record<string, string>>): void;
+  choose(files: Readonly<Record<string, string | Uint8Array>>): void;
   /** Opens a menu as the tabs call it. */
   openMenu(name: string): Promise<void>;
   /** What its records say of these accounts, and isn't so. All has gone well for minutes. */
