@@ -43,6 +43,8 @@ class TemplateEditor {
   private known: string;
   /** Why nobody knows what is in it: saved as it is here, the rest would be gone. */
   private unknown = '';
+  /** What of it the firm has taken, when it doesn't take its securities. */
+  private saved = '';
   private origins: ReadonlyMap<string, string> = new Map();
   private readonly host: MembersHost = {
     righttype: () => this.righttype,
@@ -147,7 +149,7 @@ class TemplateEditor {
     const done = await rows.send([]);
     if (done.length) return true;
     const { importState, importResult } = rows.rows[0] ?? {};
-    const what = importState === 'unknown' ? '保存结果未知，请先核对篮子模板，再重试' : '未保存';
+    const what = importState === 'unknown' ? '保存结果未知，请先核对篮子模板，再重试' : `${this.saved}未保存`;
     ShowMessageBox('篮子模板设置', `${what}：${textOf(importResult)}`);
     return false;
   }
@@ -157,6 +159,7 @@ class TemplateEditor {
     const { indexid, name: indexname, righttype } = this;
     if (!indexid || this.known !== this.mark) {
       const action = indexid ? indexAction.modify : indexAction.create;
+      this.saved = '';
       const info = indexInfo({ indexid, indexname, righttype }, action, User.PB_USERINFO.uid);
       const { errcode, errmsg, data } = await basketTemplateCache.createIndexInfo(info);
       if (errcode) return told(failureOf(errcode), errmsg);
@@ -164,6 +167,7 @@ class TemplateEditor {
       this.indexid ||= textOf(data[0]?.['indexid']);
       this.known = this.mark;
       if (!this.indexid) return told('refused', '系统没有返回篮子编号');
+      this.saved = `${indexid ? '名称和类型已保存' : '篮子已新建'}，成分`;
     }
     const members = rows.map((row) => ({ ...row, market: row['marketid'], stkcode: row['code'] }));
     const request = membersRequest(this.indexid, righttype, members);

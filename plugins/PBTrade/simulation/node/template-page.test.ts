@@ -102,6 +102,7 @@ simulatePages('template page', async (world) => {
     if (isRemoving) await leaveOut();
     if (chance(15)) drawElsewhere();
     if (!editor()) return tell(`something else is asked: ${readable(question())}`);
+    if (chance(15)) firm.practice.faults.add({ kind: 'refuse', funcid: IMPORT_INDEX_STK_DETAIL, times: 1 });
     const wanted = rows();
     tell(`${isHurried ? 'in a hurry ' : ''}saves ${template?.indexname} as ${name}: ${textIn(wanted)}`);
     const asked = editor();
@@ -128,8 +129,9 @@ simulatePages('template page', async (world) => {
     const isThere = textIn(there) === textIn(wanted);
     if (!said) faults.push(`nobody says what became of ${name}`);
     if (said === 'done' && !isThere) faults.push(`${name} was saved as ${textIn(wanted)}, and is ${textIn(there)}`);
-    const isRenamed = name !== template?.indexname && now && now.indexid === template?.indexid;
-    if (/：?未保存/.test(said) && (isThere || isRenamed))
+    // its name may have been saved without its securities
+    const isNamed = name !== template?.indexname && now !== undefined && !/已新建|名称和类型已保存/.test(said);
+    if (/未保存/.test(said) && (isThere || isNamed))
       faults.push(`${name} was told as unsaved, and is there: ${said}`);
     const lost = [...(before?.keys() ?? [])].filter((code) => !membersOf(template!.indexid).has(code));
     if (isThere && !isRemoving && lost.length)
