@@ -122,6 +122,16 @@ test('matches of others leave what was chosen; what the manager changes counts a
   expect([store.form.errorMsg, send.mock.calls.length]).toEqual(['交易意向已撤销，未下达指令', 0]);
 });
 
+test('why the firm has refused an order stays there when its manager’s change comes right behind', async () => {
+  const store = open();
+  await store.setOrderData(advice());
+  send.mockResolvedValue([{ row: {}, state: 'refused', reason: '交易意向已终止' }]);
+  await store.form.submit();
+  pushed = advice({ advicestatus: '8', modifytime: 20260101100000 });
+  changed.fire();
+  expect([store.form.errorMsg, store.form.values.num]).toEqual([expect.stringContaining('交易意向已终止'), '2000']);
+});
+
 test('an intention that is being loaded comes, whatever is pushed of the one before it, and as its manager wants it by then', async () => {
   const store = open();
   await store.setOrderData(advice());

@@ -248,7 +248,8 @@ export class IntentionOrderStore extends OrderModel {
     const { form, algorithm } = this;
     const limit = numberOf(advice[F.FN_ADVICEPRICE]) || 0;
     this.selectedInstr = advice;
-    form.hush();
+    // what became of the last order is still so
+    if (!keepsTyped) form.hush();
     form.set({
       ...{ stock, opType, projectid: textOf(advice[F.FN_PROJECTID]), bsflag: textOf(advice[F.FN_BSFLAG]) },
       ...{ advicesno: textOf(advice[F.FN_ADVICESNO]), adviceprice: limit },

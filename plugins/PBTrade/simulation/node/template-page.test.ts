@@ -131,8 +131,7 @@ simulatePages('template page', async (world) => {
     if (said === 'done' && !isThere) faults.push(`${name} was saved as ${textIn(wanted)}, and is ${textIn(there)}`);
     // its name may have been saved without its securities
     const isNamed = name !== template?.indexname && now !== undefined && !/已新建|名称和类型已保存/.test(said);
-    if (/未保存/.test(said) && (isThere || isNamed))
-      faults.push(`${name} was told as unsaved, and is there: ${said}`);
+    if (/未保存/.test(said) && (isThere || isNamed)) faults.push(`${name} was told as unsaved, and is there: ${said}`);
     const lost = [...(before?.keys() ?? [])].filter((code) => !membersOf(template!.indexid).has(code));
     if (isThere && !isRemoving && lost.length)
       faults.push(`${name} had ${textIn(before)}, and has lost ${lost}, which nobody has removed`);
