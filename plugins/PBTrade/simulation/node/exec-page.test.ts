@@ -160,6 +160,23 @@ simulatePages('exec page', async (world) => {
     if (/成功 1 条/.test(text) !== own.length > 0 && !/未知|作废/.test(text))
       faults.push(`${qty} of ${instrsno} has ${done}, and is told as ${text}`);
   };
+  /** The firm doesn't hear of it, and his page breaks: the next one says what may still be there. */
+  const loseCancel = async (left: () => number) => {
+    for (const box of seen('.exec-records')?.querySelectorAll('.GridRow:not(.checked) .check_box') ?? [])
+      await hand.click(box);
+    await pass(600);
+    firm.practice.faults.add({ kind: 'silent', ms: 20_000 });
+    await hand.click(seen('[data-action=cancel-order]'));
+    await pass(1000);
+    const isAsked = question()?.getAttribute('aria-label') === actions.cancelOrders.asks;
+    await hand.press('Enter');
+    await pass(300);
+    const heard = told.length;
+    await window.reload(true);
+    await pass(8000);
+    const isTold = told.slice(heard).some((one) => one.includes('笔委托在上次登录时已发送撤单'));
+    if (isAsked && left() && !isTold) faults.push(`${left()} are left of what he took back, and nobody says so`);
+  };
   /** Of the instruction before him. */
   const takeOrdersBack = async () => {
     await openTab(hand, '已通过');
@@ -176,6 +193,7 @@ simulatePages('exec page', async (world) => {
     if (!orders.length) return;
     const numbers = orders.map(({ ordersno }) => ordersno);
     tell(`takes back ${numbers}`);
+    if (chance(30)) return loseCancel(() => orders.filter(isResting).length);
     const { said, text } = await actOn(world, window, actions.cancelOrders, numbers);
     const left = orders.filter(isResting).length;
     tell(`${said} "${text}": ${left} are left`);

@@ -47,22 +47,23 @@ function failedCancels(key: string): number {
   return own.filter((match) => notTakenBack.has(textOf(match[F.FN_MATCHTYPE]))).length;
 }
 
-/** An answer may come for a page that isn't there any more. */
+/** An answer may come for a page that isn't there any more. Dealers take back single orders. */
 export const unansweredCancels = new Unsettled(
-  (kid) => tradeCacheStore.getInstr(kid),
+  (kid) => tradeCacheStore.getInstr(kid) ?? tradeCacheStore.getOrder(kid),
   [F.FN_INSTRSTKSTATUS, F.FN_ALGOSTATUS],
 );
 export const askedCancels = new AskedCancels(systemClock, failedCancels, unansweredCancels);
 
 const { completeReported, partsComplete } = order_status_const;
 const resting = new Set<string>([completeReported, partsComplete]);
+/** An order waits at its exchange, and nobody takes it back. */
+export const isResting = (order: TradeRow): boolean => resting.has(textOf(order[F.FN_ORDERSTATUS]));
 
 /** Instructions as pushes have them. */
 const records = {
   ...{ clock: systemClock, onRecords: changedInstructions, underWay: new Set<string>(), asked: askedCancels },
   record: (kid: unknown) => tradeCacheStore.getInstr(String(kid)),
-  isResting: (kid: unknown) =>
-    tradeCacheStore.ordersOf(kid).some((order) => resting.has(textOf(order[F.FN_ORDERSTATUS]))),
+  isResting: (kid: unknown) => tradeCacheStore.ordersOf(kid).some(isResting),
 };
 
 /** It is being taken back, wherever that was wanted: whoever wants it again gets no outcome for it. */

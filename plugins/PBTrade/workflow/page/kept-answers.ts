@@ -6,7 +6,7 @@ import { tellTrouble } from '../../data/page/tell-trouble';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { Unanswered, Unsettled } from '../../rules/common/unsettled';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
-import { unansweredCancels } from './cancel-instructions';
+import { isResting, unansweredCancels } from './cancel-instructions';
 
 // What was passed or ordered for others, and has no answer, is asked about before it goes out again: also by the next page, as
 // after a new login. The firm may have been slow, and a part that is ordered twice is bought twice. What was to be taken back may be
@@ -18,7 +18,7 @@ const KEPT_EVERY = 2000;
 interface Kept {
   readonly key: string;
   readonly unsettled: Unsettled;
-  /** Of instructions whose records are complete, and don't show it. */
+  /** Of instructions, or orders, whose records are complete, and don't show it. */
   tell(rows: readonly TradeRow[]): string;
 }
 
@@ -36,8 +36,14 @@ const cancels: Kept = {
   tell(datas) {
     // he is told once
     unansweredCancels.answered(datas.map((row) => ({ row, state: 'refused', reason: '' })));
-    const { length } = orderRulesRegistry.instr.common.calcCancelData({ datas }).filterData;
-    return length ? `${length}条指令在上次登录时已发送撤单，尚未见结果，可能仍在市场。请核对，需要时再次撤单。` : '';
+    const orders = datas.filter(({ kid }) => tradeCacheStore.getOrder(kid));
+    const instrs = datas.filter((row) => !orders.includes(row));
+    const left = [
+      [orderRulesRegistry.instr.common.calcCancelData({ datas: instrs }).filterData.length, '条指令'],
+      [orders.filter(isResting).length, '笔委托'],
+    ];
+    const what = left.flatMap(([count, unit]) => (count ? `${count}${unit}` : [])).join('、');
+    return what && `${what}在上次登录时已发送撤单，尚未见结果，可能仍在市场。请核对，需要时再次撤单。`;
   },
 };
 
@@ -59,7 +65,8 @@ function keep({ key, unsettled, tell }: Kept): Disposable {
     keepToday(key, { sent });
   };
   const tellOf = (before: Unanswered) => {
-    const rows = before.map(([kid]) => tradeCacheStore.getInstr(kid)).filter((row) => row !== undefined);
+    const recordOf = (kid: string) => tradeCacheStore.getInstr(kid) ?? tradeCacheStore.getOrder(kid);
+    const rows = before.map(([kid]) => recordOf(kid)).filter((row) => row !== undefined);
     const text = tell(rows.filter((row) => unsettled.holds(row)));
     if (text) tellTrouble(text);
   };
