@@ -77,6 +77,10 @@ beforeEach(async () => {
       asked.push(message);
       return agrees;
     },
+    async mayRepeat({ text }) {
+      if (text) asked.push(text);
+      return !text || agrees;
+    },
     tell: (_title, message) => void told.push(message),
   });
   store.begin('5');
@@ -197,6 +201,23 @@ test.each([true, false])('without an answer the firm is asked whether it has the
   };
   expect(await store.save()).toBe(has);
   expect([name(), store.isUnsaved, told]).toEqual(['改过', !has, has ? [] : ['未收到答复']]);
+});
+
+test('a new rule that nobody has answered does not come to stand there twice under another name', async () => {
+  const added = () => sent.filter(({ action_type }) => action_type === riskAction.Add).length;
+  store.add({ summary: '新规则', ctrl_fund_pro: '5', status: '0' }, '1001');
+  store.edit((rule) => ({ ...ruleOf(0), risk_info: { ...ruleOf(0).risk_info, summary: rule.risk_info.summary } }));
+  answers = (request) =>
+    request['action_type'] === riskAction.Add
+      ? { errcode: 1, errmsg: '未收到答复', results: [], isUnknown: true }
+      : undefined;
+  await store.save();
+  rename('又一个');
+  expect(await store.save()).toBe(false);
+  expect([asked, added()]).toEqual([[expect.stringContaining('可能已经生效')], 1]);
+  agrees = true;
+  await store.save();
+  expect(added()).toBe(2);
 });
 
 test('of two rules that are asked for the later one is shown, whichever answer comes last', async () => {

@@ -1,4 +1,5 @@
 import {
+  type Doubt,
   type RiskRule,
   type RuleType,
   readRiskRule,
@@ -36,6 +37,8 @@ export interface RuleHost {
   /** What can be counted, from the firm's two tables. */
   catalog(indicators: readonly TradeRow[], parameters: readonly TradeRow[]): FactorCatalog;
   ask(message: string): Promise<boolean>;
+  /** Whether a rule goes out that may be there already. */
+  mayRepeat(doubt: Doubt<RiskRule>, rule: RiskRule): Promise<boolean>;
   tell(title: string, message: string): void;
 }
 
@@ -61,6 +64,8 @@ export class RiskRuleStore {
   isBusy = false;
   /** Rules whose switch is under way. */
   switching: ReadonlySet<number> = new Set();
+  /** The new rule as it was sent last, when nobody answered, and whether the firm has it after all. */
+  private untold: { readonly rule: RiskRule; isMade: boolean } | undefined;
   private turn = 0;
   private listTurn = 0;
 
@@ -134,6 +139,7 @@ export class RiskRuleStore {
     this.riskDetailInfo = rule;
     this.currRiskDetailInfo = edited;
     this.foreign = undefined;
+    this.untold = undefined;
   }
 
   private query(query_type: number, risk_id = 0): Promise<RiskReply> {
@@ -313,6 +319,7 @@ export class RiskRuleStore {
       const question = '该风控为关联风控，修改后产品范围可能与所关联的风控不一致，是否继续？';
       if (!(await this.host.ask(question))) return false;
     }
+    if (this.untold && !(await this.host.mayRepeat(this.doubtAbout(edited, this.untold), edited))) return false;
     // while the user was asked, a colleague may have switched or changed it
     if (this.currRiskDetailInfo !== edited || this.foreign !== foreign) {
       this.host.tell('未保存', '确认期间该风控已被他人修改，请核对后重新保存');
@@ -332,6 +339,11 @@ export class RiskRuleStore {
     }
     if (told.errcode) {
       // nobody answered: the firm may have it all the same
+      if (told.isUnknown && isNew && turn === this.turn) {
+        const untold = { rule: edited, isMade: false };
+        this.untold = untold;
+        void told.later?.then(({ errcode }) => (untold.isMade ||= !errcode));
+      }
       if (told.isUnknown) await this.refreshRiskList();
       if (told.isUnknown && turn === this.turn && !this.isUnsaved) return true;
       this.host.tell(told.isUnknown ? '保存结果未知' : '保存失败', told.errmsg);
@@ -341,6 +353,16 @@ export class RiskRuleStore {
     if (turn === this.turn) await this.resetAfterSave({ ...edited, risk_id }, isNew);
     else await this.reload();
     return true;
+  }
+
+  /** A rule like one that nobody has answered may come to stand beside it. Who sends the very same is asked by the way out. */
+  private doubtAbout(edited: RiskRule, untold: NonNullable<typeof this.untold>): Doubt<RiskRule> {
+    const { rule, isMade } = untold;
+    const fate = isMade ? '已成功' : '没有收到答复，可能已经生效';
+    return {
+      text: isChanged(rule, edited) ? `此前有一次提交${fate}。请先在列表中核对，确定再次提交？` : '',
+      cameSince: (rules) => (untold.isMade && !isMade ? rules : []),
+    };
   }
 
   /** Before a rule is saved: who hasn't heard yet of what a colleague did to it would undo that. */

@@ -1,5 +1,6 @@
 import { agCacheStore, host, MsgManager, systemDict, User } from '@ob/renderer';
 import {
+  askAgain,
   FOR_ALL,
   MENU_PLUGINS_ID,
   processLog,
@@ -122,6 +123,13 @@ export const riskRuleStore = new RiskRuleStore({
         riskBaseStore.stockClassify.map(({ class_sno, class_name }) => ({ value: class_sno, label: class_name })),
     }),
   ask: (message) => confirm({ message }),
+  async mayRepeat(doubt, rule) {
+    const ask = (message: string) => confirm({ message, confirmText: '再次提交' });
+    const cameSince = await askAgain(doubt, [rule], ask, systemClock);
+    const isMade = cameSince !== undefined && cameSince([rule]).length > 0;
+    if (isMade) tell('未保存', '此前有一次提交已成功，本次未提交，请先在列表中核对');
+    return cameSince !== undefined && !isMade;
+  },
   tell,
 });
 
