@@ -139,10 +139,10 @@ export interface Practice extends PracticeAddresses {
   serviceGroups: ServiceGroups;
   securityTasks: SecurityTasks;
   strategyLimits: Pick<StrategyLimits, 'rows'>;
-  etfFees: Pick<EtfFees, 'sets'>;
+  etfFees: Pick<EtfFees, 'sets' | 'change'>;
   dictionaries: Pick<FirmDictionaries, 'rows' | 'describe'>;
   businessTimes: Pick<BusinessTimes, 'rows'>;
-  marketDays: Pick<MarketDays, 'rows' | 'isOpen'>;
+  marketDays: Pick<MarketDays, 'rows' | 'isOpen' | 'change'>;
   /** Who works with the firm, and what everybody may do. */
   staff: Pick<Staff, 'user' | 'users' | 'roles' | 'may' | 'rolesOf' | 'productLines' | 'setProducts'>;
   /** What the firm's research says of companies; `tell` has more of it. */

@@ -40,8 +40,8 @@ export async function tickRows(hand: Hand, list: Element | undefined, numbers: r
 }
 
 /** What all that lies above the page says, without messages that go by themselves. */
-export const saidAbove = (): string => dialogs().map(textOf).join(' | ');
-const textOf = (asked: Element | undefined) =>
+export const saidAbove = (): string => dialogs().map(saidIn).join(' | ');
+export const saidIn = (asked: Element | undefined) =>
   [...(asked?.children ?? [])]
     .filter((one) => !one.matches('.tm-messages'))
     .map(readable)
@@ -50,7 +50,7 @@ const textOf = (asked: Element | undefined) =>
 /** The question as its user has read it. `undefined`: it has gone or changed meanwhile. */
 export async function readQuestion({ pass, between }: World): Promise<HTMLElement | undefined> {
   const asked = question();
-  const text = textOf(asked);
+  const text = saidIn(asked);
   await pass(between(600, 3000));
-  return question() === asked && textOf(asked) === text ? asked : undefined;
+  return question() === asked && saidIn(asked) === text ? asked : undefined;
 }

@@ -139,11 +139,63 @@ simulatePages('risk page', async (world) => {
     if (others(now) !== others(before))
       faults.push(`${id} has changed in what nobody touched:\n${others(before)}\n${others(now)}`);
   }
+  /** Beside the one that is chosen. He saves it once more when nobody knows what became of it, and says no to what may be there. */
+  async function addRule(): Promise<void> {
+    const before = rules.rows(OFFICER).length;
+    const copies = rowsOf('.rule-list button[aria-label=复制]');
+    if (!copies.length) return;
+    await hand.click(pick(copies));
+    await pass(800);
+    if (question() && !fieldIn(question(), '产品范围')) await hand.press('Enter');
+    await pass(800);
+    const form = question();
+    if (!form) return;
+    await fill(hand, fieldIn(form, '风控名称'), `新规则${between(1, 999)}`);
+    await hand.click(fieldIn(form, '产品范围'));
+    await pass(500);
+    await hand.click(pick(rowsOf('[role=option]')));
+    await hand.press('Tab');
+    await pass(1100);
+    await hand.click(buttonIn(form, /^确定/));
+    await pass(2500);
+    tell(`adds ${shown()}: ${readable(question())}`);
+    if (question()) return;
+    const kind = chance(60) ? pick(['lose', 'late', 'refuse', 'drop', 'twice'] as const) : undefined;
+    if (kind) harms.add({ kind, funcid: PB_LBM.RISKINFO_QUERY, ms: 20_000, after: between(0, 1) });
+    if (kind) tell(`harm ${kind}`);
+    for (let times = 0; times < 3 && isUnsaved(); times++) {
+      // a name that he has thought better of
+      if (times && chance(50)) await fill(hand, fieldIn(panel(), '风控名称'), `新规则${between(1, 999)}`);
+      await hand.click(buttonIn(panel(), /^保存/));
+      let told = '';
+      for (let left = 45_000; left > 0; left -= 500) {
+        await pass(500);
+        if (!question()) continue;
+        told += readable(question());
+        await pass(between(600, 2000));
+        await hand.press('Escape');
+      }
+      const now = rules.rows(OFFICER).length - before;
+      tell(`saves ${shown()}: ${isUnsaved() ? 'unsaved' : 'saved'} ${told}; there are ${now} more`);
+      if (now > 1) faults.push(`${shown()} is there ${now} times`);
+      if (!isUnsaved() && !now) faults.push(`${shown()} was told as saved, and isn't there`);
+      if (isUnsaved() && now && !UNKNOWN.test(told) && !times) faults.push(`${shown()} was told as unsaved: ${told}`);
+    }
+    harms.clear();
+  }
+
   for (let step = between(10, 25); step > 0 && !faults.length; step--) {
     if (!idOf() || chance(20)) {
       await choose();
       beside.delete(idOf());
       tell(`is at ${idOf()}: ${shown()}`);
+      continue;
+    }
+    if (chance(15)) {
+      await addRule();
+      await tidyUp(world, hand);
+      if (isUnsaved()) await choose();
+      beside.clear();
       continue;
     }
     const isFixed = Boolean(panel()?.querySelector('fieldset:disabled'));
