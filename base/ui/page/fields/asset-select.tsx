@@ -1,5 +1,5 @@
 import { memo, useEffect, useMemo, useState } from 'react';
-import { User } from '../../../backend/page/backend';
+import { MsgManager, User } from '../../../backend/page/backend';
 import { processLog } from '../../../core/common/process-log';
 import { textOf } from '../../../core/common/trade/row';
 import { CacheStore } from '../../../renderer/page/market';
@@ -44,8 +44,11 @@ export const AssetSelect = memo(function AssetSelect(props: AssetSelectProps) {
   useEffect(() => {
     let isLeft = false;
     void CacheStore.getdebounceFreeze().then(() => isLeft || setAccounts(readAccounts()));
+    // one that is given back can be ordered for at once, and one that is taken away isn't shown any longer
+    const following = MsgManager.on(MsgManager.event.cacheAssetsUpdate, () => setAccounts([...readAccounts()]));
     return () => {
       isLeft = true;
+      following.dispose();
     };
   }, []);
   const wishes = [onFilter, sortByKey?.join(), extraOptionFields?.join()];

@@ -1,5 +1,6 @@
 import { bsFlagConst, marketType, PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
+import { accountRight } from '../../../../practice/node/account-right.testing';
 import { textOf } from './eye.testing';
 import { fill } from './fields.testing';
 import { isSeen, question, readable } from './layout.testing';
@@ -142,11 +143,17 @@ simulatePages('declared page', async (world) => {
     let said = await send(page, num, () => true);
     tell(`${said}; the firm has ${there(num)}`);
     if (said.startsWith('unknown')) {
+      const heard = told.length;
       await pass(pick([0, 300, 5000, 60_000]));
-      const again = await send(page, num, (asked) => {
-        stalling?.dispose();
-        return !/可能重复/.test(asked);
-      });
+      // who reads that it is there presses no more
+      const isTold = told.slice(heard).some((one) => /成功/.test(one));
+      if (isTold) tell(`he is told, and the form says ${readable(form()?.querySelector('.tm-form-message'))}`);
+      const again = isTold
+        ? 'done'
+        : await send(page, num, (asked) => {
+            stalling?.dispose();
+            return !/可能重复/.test(asked);
+          });
       tell(`once more: ${again}; the firm has ${there(num)}`);
       if (again.startsWith('no')) {
         // it was one Enter too many
@@ -162,6 +169,19 @@ simulatePages('declared page', async (world) => {
     if (said.startsWith('done') && !times) faults.push(`${page.menu} ${num} isn't there: ${said}`);
     if (/^(refused|no)/.test(said) && times) faults.push(`${page.menu} ${num} is there: ${said}`);
   };
+
+  // what he has typed is for an account that he loses, and gets back
+  const page = pages[2]!;
+  const { account } = page;
+  await open(page);
+  await fillIn('projectid', fundAccountOf({ projectid: account }));
+  const right = accountRight(firm.practice, 100001, account);
+  for (const change of ['take', 'give'] as const) {
+    right[change]();
+    await pass(5000);
+    const shown = field('projectid')?.value;
+    if (Boolean(shown) !== (change === 'give')) faults.push(`${change} ${account}, and its field shows "${shown}"`);
+  }
 
   for (let step = between(4, 9); step > 0; step--) {
     if (chance(50)) world.harm(calls, ['instr']);

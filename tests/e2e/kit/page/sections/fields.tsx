@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { Asset } from '../../../../../base/backend/common/base-info/assets';
+import { MSG_EVENTS } from '../../../../../base/backend/common/msg-events';
+import { offerBackend } from '../../../../../base/backend/page/backend';
 import { offerMarket } from '../../../../../base/renderer/page/market';
 import type { AccountChoice } from '../../../../../base/ui/common/form/account-choices';
 import {
@@ -72,6 +74,8 @@ const market = {
     { appraise: 'Z', netpriceflag: '0', nextbondintr: '0.4521', exchrate: '0.92', changetype: '1' },
   ],
 };
+const messages = { event: MSG_EVENTS, on: () => ({ dispose() {} }) };
+offerBackend({ messages, api: {}, user: {} } as never);
 offerMarket({ info: { cache: market } } as never, {} as never, { channel: () => ({}) } as never);
 
 const firm = [
