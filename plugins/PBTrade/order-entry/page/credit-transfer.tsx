@@ -1,7 +1,6 @@
 import { User } from '@ob/renderer';
 import {
   askAgain,
-  type Disposable,
   PBDicts as F,
   formatQty,
   type RowOutcome,
@@ -29,19 +28,30 @@ const DONE = '划转指令已下达';
 export function openCreditTransfer(): void {
   const transfer = new CreditTransfer({ cache: tradeCacheStore, accounts: own });
   const told = observable.box('');
-  let doubts: Disposable | undefined;
-  const tell = (outcomes: readonly RowOutcome[]) => runInAction(() => told.set(textOfOutcomes(outcomes)));
+  let shown: readonly RowOutcome[] = [];
+  const tell = (outcomes: readonly RowOutcome[]) => {
+    shown = outcomes;
+    const say = (known: readonly RowOutcome[]) => {
+      if (!popup.isClosed && shown === outcomes) return runInAction(() => told.set(textOfOutcomes(known)));
+      // nobody reads it there
+      following.dispose();
+      tellOutcomes(NAME, known);
+    };
+    // what is unknown may become known
+    const following = untilKnown(systemClock, outcomes, say);
+    say(outcomes);
+  };
   const popup = Popup.show({
     ...{ title: NAME, className: 'credit-transfer-popup', modal: true, style: { width: 860 } },
     content: <CreditTransferPanel {...{ transfer, told }} />,
     buttons: ['划转', '关闭'],
-    async onBtnClick(press) {
+    async onBtnClick(press): Promise<boolean> {
       if (press === 1) return true;
       const ask = (doubt: string) => confirm({ message: `${doubt}。确定继续划转？` });
       const { wanted } = transfer;
       const cameSince = await askAgain(doubtAbout(wanted, true), wanted, ask, systemClock);
       if (!cameSince) return false;
-      doubts?.dispose();
+      shown = [];
       if (cameSince(transfer.wanted).length) {
         runInAction(() => told.set(CAME_SINCE));
         return false;
@@ -50,21 +60,10 @@ export function openCreditTransfer(): void {
       if (transfer.refusal) return false;
       const sending = send(transfer);
       followOutcomes(NAME, transfer.wanted.length, sending);
-      const outcomes = await sending;
-      if (popup.isClosed) {
-        // nobody reads it there
-        tellOutcomes(NAME, outcomes);
-        return true;
-      }
-      tell(outcomes);
-      // what is unknown may become known
-      doubts = untilKnown(systemClock, outcomes, tell);
-      return false;
+      tell(await sending);
+      return popup.isClosed;
     },
-    popupWillClose() {
-      doubts?.dispose();
-      stop();
-    },
+    popupWillClose: () => stop(),
   });
   const stop = autorun(() => popup.setOkBtnDisabled(transfer.refusal !== ''));
 }

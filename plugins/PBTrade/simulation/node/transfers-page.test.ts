@@ -19,6 +19,8 @@ const pairs = [
   [1021, 1022],
 ] as const;
 const CODES = ['600000', '600010', '600020'];
+/** Moved once, at the end. */
+const LAST = '600030';
 const { DBPHR, DBPHC } = bsFlagConst;
 const verdicts = [
   [/本次未下达|未发送/, 'unsent'],
@@ -41,7 +43,8 @@ simulatePages('transfers page', async (world) => {
   const { pick, between, chance, tell, pass, firm } = world;
   const { exchange } = firm.practice;
   for (const id of pairs.flat())
-    for (const stkcode of CODES) exchange.accounts.get(id)!.hold(exchange.security({ market: '1', stkcode }), 50_000);
+    for (const stkcode of [...CODES, LAST])
+      exchange.accounts.get(id)!.hold(exchange.security({ market: '1', stkcode }), 50_000);
   const window = await openWindow(world);
   const { hand, told } = window;
   const quick = carelessHand(world, hand);
@@ -157,7 +160,24 @@ simulatePages('transfers page', async (world) => {
     await pass(pick([100, 3000, 15_000]));
   }
   await world.recover(60_000);
-  faults.push(...window.faults(), ...(await window.stale(pairs.flat())));
+  faults.push(...(await window.stale(pairs.flat())));
+  // nobody knows what becomes of one when he leaves the form, and it comes to nothing
+  await tidyUp(world, hand);
+  const last = { pair: pairs[0], isInto: true, code: LAST, qty: 99, meant: 1, said: '' };
+  await type(hand, last);
+  await pass(1000);
+  const stalling = firm.practice.faults.add({ kind: 'stall' });
+  await hand.press('Enter');
+  for (let left = PATIENCE; left > 0 && read().said !== 'unknown'; left -= 1000) await pass(1000);
+  const isAwaited = read().said === 'unknown';
+  await hand.press('Escape');
+  exchange.accounts.get(last.pair[0])!.hold(exchange.security({ market: '1', stkcode: last.code }), 0);
+  const heard = told.length;
+  stalling.dispose();
+  await pass(15_000);
+  if (!isAwaited || !told.slice(heard).some((one) => /划转：被拒/.test(one)))
+    faults.push(`nobody says that ${last.qty} was refused: ${told.slice(heard)}`);
+  faults.push(...window.faults());
   for (const one of wishes)
     if (found(one) > one.meant) faults.push(`${one.qty} moved ${found(one)} times, and was meant ${one.meant} times`);
   await window.close();
