@@ -168,7 +168,7 @@ simulatePages('exec page', async (world) => {
     firm.practice.faults.add({ kind: 'silent', ms: 20_000 });
     await hand.click(seen('[data-action=cancel-order]'));
     await pass(1000);
-    const isAsked = question()?.getAttribute('aria-label') === actions.cancelOrders.asks;
+    const isAsked = readable(question()).startsWith(actions.cancelOrders.asks);
     await hand.press('Enter');
     await pass(300);
     const heard = told.length;
