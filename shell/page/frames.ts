@@ -1,7 +1,7 @@
 // Embedded views are frames over the window's page. They stand below everything that the page opens on top of itself.
 import { isOwnOrigin } from '../common/hosts';
 import type { ContentsId, Ipc } from '../common/types';
-import { frameLoaded, type ViewCommand, viewCommand } from '../common/view';
+import { enterInView, frameLoaded, type ViewCommand, viewCommand } from '../common/view';
 import { siteFeatures, siteFreedoms } from './site-freedoms';
 
 export function hostFrames(ipc: Ipc): void {
@@ -115,7 +115,7 @@ function whenBody(run: () => void): void {
   else addEventListener('DOMContentLoaded', run, { once: true });
 }
 
-const presses = ['pointerdown', 'mousedown'] as const;
+const presses = ['pointerdown', 'mousedown', 'mousemove', enterInView] as const;
 
 interface Press {
   press: (typeof presses)[number];
@@ -124,14 +124,19 @@ interface Press {
   button: number;
 }
 
-/** Many things close on a press outside of them: a press in a view must reach the page around it. */
+/**
+ * Many things close on a press outside of them: a press in a view must reach the page around it. What the view asks for is asked there,
+ * too: who presses on hasn't read that, so that the page has to know where his pointer is, and when he has pressed Enter.
+ */
 export function tellPresses(): void {
   if (window === window.parent) return;
-  for (const press of presses) {
-    const tell = ({ clientX, clientY, button }: MouseEvent) =>
-      window.parent.postMessage({ press, clientX, clientY, button } satisfies Press, '*');
-    addEventListener(press, tell, true);
-  }
+  const tell = (press: Press) => window.parent.postMessage(press, '*');
+  for (const press of ['pointerdown', 'mousedown', 'mousemove'] as const)
+    addEventListener(press, ({ clientX, clientY, button }) => tell({ press, clientX, clientY, button }), true);
+  const hearKey = ({ key, repeat }: KeyboardEvent) => {
+    if (key === 'Enter' && !repeat) tell({ press: enterInView, clientX: 0, clientY: 0, button: 0 });
+  };
+  addEventListener('keydown', hearKey, true);
 }
 
 function hearPresses(frames: ReadonlyMap<ContentsId, HTMLIFrameElement>): void {
@@ -139,6 +144,7 @@ function hearPresses(frames: ReadonlyMap<ContentsId, HTMLIFrameElement>): void {
     const { press, clientX, clientY, button } = Object(data) as Press;
     const frame = presses.includes(press) && [...frames.values()].find((one) => one.contentWindow === source);
     if (!frame || !isOwnOrigin(origin, location.origin)) return;
+    if (press === enterInView) return void frame.dispatchEvent(new Event(press, { bubbles: true }));
     const { left, top } = frame.getBoundingClientRect();
     const init = { bubbles: true, clientX: left + clientX, clientY: top + clientY, button };
     frame.dispatchEvent(press === 'pointerdown' ? new PointerEvent(press, init) : new MouseEvent(press, init));

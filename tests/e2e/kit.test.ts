@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { BOUNCE, READING } from '../../base/core/common/presses';
+import { enterInView } from '../../shell/common/view';
 import { findChromium } from '../../shell/node/chromium';
 import { asByHand } from './by-hand';
 import { buildShow } from './kit/show.mjs';
@@ -178,6 +179,24 @@ describe('popups', () => {
     // what is typed now is meant for what is there now
     await press('5', 'Enter');
     expect(await answers()).toBe('下单');
+  });
+
+  it('a key that bounces in a view answers no question that its first press there has asked for', async () => {
+    await button('撤单').evaluate((element, enter) => {
+      const watching = new MutationObserver(() => {
+        const dialog = document.querySelector('dialog');
+        if (!dialog) return;
+        watching.disconnect();
+        dialog.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+      });
+      watching.observe(document.body, { subtree: true, childList: true });
+      dispatchEvent(new Event(enter));
+      (element as HTMLElement).click();
+    }, enterInView);
+    expect([await answers(), await dialogs()]).toEqual(['', 1]);
+    await page.waitForTimeout(BOUNCE);
+    await press('Enter');
+    expect(await answers()).toBe('撤单 enter');
   });
 
   it('a click meant for a dialog that has just closed does nothing below it, and its user is told', async () => {

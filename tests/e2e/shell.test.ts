@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import type { Bridge, BridgeGlobals } from '../../shared/page/bridge';
+import { enterInView } from '../../shell/common/view';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
 declare const OB: Bridge;
@@ -66,18 +67,22 @@ describe('the running terminal', () => {
     await until('no views', async () => (await frames()).length === 0);
   });
 
-  it('a press inside a view closes what a press outside would close', async () => {
-    await main.evaluate(async () => {
+  it('a press inside a view closes what a press outside would close, and the page knows where the pointer is, and of Enter', async () => {
+    await main.evaluate(async (enter) => {
       const { viewId } = (await OB.ipc.invoke('ob:view-create-1', { url: 'placeholder' })) as { viewId: number };
       await OB.ipc.invoke('ob:view-select-1', viewId, true, { x: 100, y: 100, width: 300, height: 300 });
-      Object.assign(window, {
-        pressed: new Promise((resolve) => {
-          document.addEventListener('pointerdown', (event) => resolve([event.clientX, event.clientY]), { once: true });
-        }),
-      });
-    });
+      const pressed: unknown[] = [];
+      Object.assign(window, { pressed });
+      for (const type of ['mousemove', 'pointerdown'] as const)
+        document.addEventListener(type, ({ clientX, clientY }) => pressed.push([type, clientX, clientY]), {
+          once: true,
+        });
+      document.addEventListener(enter, () => pressed.push(enter), { once: true });
+    }, enterInView);
     await main.locator('iframe').click({ position: { x: 20, y: 30 } });
-    expect(await main.evaluate(() => (window as unknown as { pressed: unknown }).pressed)).toEqual([120, 130]);
+    await main.keyboard.press('Enter');
+    const pressed = () => main.evaluate(() => (window as unknown as { pressed: unknown }).pressed);
+    await expect.poll(pressed).toEqual([['mousemove', 120, 130], ['pointerdown', 120, 130], enterInView]);
     await main.evaluate(() => OB.ipc.send('ob:view-clear-1'));
   });
 

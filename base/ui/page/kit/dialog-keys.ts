@@ -1,3 +1,4 @@
+import { enterInView } from '../../../../shell/common/view';
 import { TempStore } from '../../../backend/common/temp-store';
 import { type Disposable, toDisposable } from '../../../core/common/lifecycle';
 import { BOUNCE, leavePress, pressQuickKey, READING } from '../../../core/common/presses';
@@ -131,6 +132,8 @@ function followPointer(event: MouseEvent): void {
 
 globalThis.addEventListener?.('mousemove', followPointer, true);
 globalThis.addEventListener?.('keydown', hearKey, true);
+// what it has asked for there is asked here, and it may bounce
+globalThis.addEventListener?.(enterInView, () => (enteredAt = performance.now()), true);
 for (const type of ['mousedown', 'click', 'dblclick'] as const) {
   globalThis.addEventListener?.(type, hearClick, true);
 }

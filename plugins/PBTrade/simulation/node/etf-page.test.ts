@@ -1,4 +1,4 @@
-import { bsFlagConst, PB_LBM } from '@ob/trade';
+import { bsFlagConst, futures_price_click, PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import type { InstrRow } from '../../../../practice/common/exchange/rows';
 import { constituentsOf, unitsOf } from '../../../../practice/common/funds';
@@ -21,6 +21,8 @@ const ACCOUNTS = [1001, 1013];
 const FUNDS = ['510010', '510020', '510030', '510040', '510060'];
 const CODES = ['600000', '600001', '600005', ...FUNDS];
 const COUNTS = ['1', '2', '3', '5', '10'];
+/** These change what a basket has. */
+const RULES = ['使用库存', '按可用数量卖出', '限制价格'];
 const calls = [
   ...[PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC],
   ...[PB_LBM.BATCH_INSTR_CANCEL, PB_LBM.BATCH_ADDITIONAL_ORDER],
@@ -32,6 +34,8 @@ const buttons = [
   { place: '卖出篮子', name: '卖出篮子', told: '卖出篮子：', bsflag: ZQMC },
   { place: '卖出篮子', name: '赎回ETF', told: '赎回：', bsflag: ETFSH },
 ] as const;
+const flags = { 买入: ZQMR, 卖出: ZQMC } as const;
+const { GETPRICE, DO_ORDER } = futures_price_click;
 const list = { place: '.etf-lists .list-tab', tab: /^今日指令$/ };
 
 simulatePages('etf page', async (world) => {
@@ -49,6 +53,9 @@ simulatePages('etf page', async (world) => {
   const isSilent = chance(30);
   const quick = carelessHand(world, hand);
   const faults: string[] = [];
+
+  const { stockLinks } = await import('@ob/renderer');
+  stockLinks.save({ ...stockLinks.get(), PriSingleClick1: GETPRICE, PriSingleClick2: DO_ORDER });
 
   const part = (label: string) => seen(`.shell-view [aria-label="${label}"]`);
   const nameOf = (id: number) => {
@@ -136,12 +143,14 @@ simulatePages('etf page', async (world) => {
     /** What is wrong with these. */
     faultsOf(rows: readonly InstrRow[], isDone: boolean): readonly string[];
   }
+  let hasAgreed = false;
   const actionOf = (told: string, parts: readonly string[], patience: number | undefined): ListAction => ({
     ...{ key: '', asks: '下单确认', told, ...(patience !== undefined && { patience }) },
     agrees(asked) {
       const text = asked.replaceAll(',', '');
       const isWanted = parts.every((one) => text.includes(one)) && !/可能重复|结果未知/.test(text);
       tell(`${isWanted ? 'agrees to' : 'says no to'} ${text}`);
+      hasAgreed ||= isWanted;
       return isWanted;
     },
   });
@@ -170,6 +179,7 @@ simulatePages('etf page', async (world) => {
         if (!chosen('账户').includes(account)) await takeAccount(hand, id);
         if (chosen('数量') !== count) await take(hand, '数量', count);
         if (isBasket && chance(30)) await lock();
+        if (isBasket && chance(30)) await hand.click(named('label', pick(RULES), part('套利面板')));
         await pass(between(600, 3000));
         if (!isChosen()) return undefined;
         const parts = [code, ...nameOf(id), isBasket ? `篮子数 ${count} ` : ` ${units} `];
@@ -209,9 +219,20 @@ simulatePages('etf page', async (world) => {
     await fill(by, labelled(form, '数量'), String(qty));
   };
   const wishOfForm = (): Wish => {
-    const [order, side, id] = [orderOf(), pick(['买入', '卖出']), pick(ACCOUNTS)];
+    const [order, side, id] = [orderOf(), pick(['买入', '卖出'] as const), pick(ACCOUNTS)];
     const { code, qty, price } = order;
-    const what = `${side} ${qty} of ${code} at ${price} for ${id}`;
+    // a click on a price orders against it
+    const isByBook = chance(40);
+    const prices = new Set(isByBook ? [] : [price]);
+    const what = `${side} ${qty} of ${code} at ${isByBook ? 'a price of the book' : price} for ${id}`;
+    const clickPrice = async () => {
+      const levels = [...document.querySelectorAll<HTMLButtonElement>('.etf-window .order-book .level')];
+      const level = pick(levels.filter((one) => !one.disabled && one.matches(side === '买入' ? '.sale' : '.buy')));
+      const look = () => prices.add(Number(level?.dataset['price']));
+      look();
+      await hand.click(level);
+      look();
+    };
     return {
       what,
       async press(patience) {
@@ -223,11 +244,12 @@ simulatePages('etf page', async (world) => {
           ...actionOf('下单：', [code, side, ...nameOf(id), ` ${qty} `], patience),
           ...(isSilent && { change: (asked: HTMLElement) => hand.click(named('label', '不再提醒', asked)) }),
         };
-        return hearOf(world, window, action, 1, () => hand.click(buttonIn(part('快速下单'), new RegExp(`^${side}$`))));
+        const click = () => hand.click(buttonIn(part('快速下单'), new RegExp(`^${side}$`)));
+        return hearOf(world, window, action, 1, isByBook ? clickPrice : click);
       },
       isMine: (row) => row.instrqty === qty && row.stkcode === code,
       faultsOf: (rows) =>
-        rows.some((row) => row.projectid !== id || row.instrprice !== price)
+        rows.some((row) => row.projectid !== id || !prices.has(row.instrprice) || row.bsflag !== flags[side])
           ? [`${what} went out as ${summaryOf(rows)}`]
           : [],
     };
@@ -245,8 +267,10 @@ simulatePages('etf page', async (world) => {
     if (!one) return;
     tell(`wants ${one.what}`);
     const found = follow(one);
+    hasAgreed = false;
     const heard = await one.press();
     const rows = found();
+    if (rows.length && !hasAgreed && !isSilent) faults.push(`${one.what} has gone out, and he has agreed to nothing`);
     tell(`${heard?.said} "${heard?.text}"; the firm has ${summaryOf(rows)}`);
     if (!heard) return;
     faults.push(...faultsOfAnswer(one.what, heard, [timesOf(rows)]), ...one.faultsOf(rows, heard.said === 'done'));
