@@ -49,6 +49,8 @@ export interface ImportDetails extends SheetOfRows {
 export interface ImportDescription extends SheetOfRows {
   /** Its column settings are kept under this name. */
   readonly name: string;
+  /** Where its user finds what has gone out: among the instructions of the day, unless told. */
+  readonly sentTo?: string;
   /** What a row gets from those of the second sheet that belong to it, before it is checked. */
   complete?(row: TradeRow): TradeRow;
   /** In order: what the first one says of a row is shown, and the row isn't sent. '' for nothing. */
@@ -129,6 +131,8 @@ const sending = new Set<ImportRows>();
 /** Rows of all imports of the window that are being sent: who leaves now leaves them behind. */
 export const countSending = (): number =>
   [...sending].reduce((count, { rows }) => count + rows.filter(isUnderWay).length, 0);
+/** Where those can be looked up that have gone out. */
+export const placesOfSent = (): string[] => [...sending].map(({ spec }) => spec.sentTo ?? '今日指令');
 
 /** The rows of a file on their way to the firm. */
 export class ImportRows {

@@ -182,6 +182,7 @@ export {
   ImportRows,
   isOpen as isImportOpen,
   LINE as IMPORT_LINE,
+  placesOfSent,
   STATE as IMPORT_STATE,
 } from '../../imports/common/import-rows';
 export { reasonIn } from '../../lending/common/answers';

@@ -198,6 +198,7 @@ const amountFaults: Readonly<Record<string, string>> = {
 export function memberImport(host: MembersHost): ImportDescription {
   return {
     name: 'basketMembers',
+    sentTo: '篮子模板',
     columns: [
       { title: 'market', label: '市场', width: 70, place: 0 },
       { title: 'stkcode', label: '证券代码', width: 90, place: 1, isRequired: true },

@@ -87,6 +87,7 @@ export function conditionImport(host: ConditionImportHost): ImportDescription {
   const { cache, nextOperator } = host;
   return {
     name: 'condition_order',
+    sentTo: '条件单',
     columns: conditionImportColumns,
     build(row) {
       // the code stays as it was written: without its letters it wouldn't say of which market it is

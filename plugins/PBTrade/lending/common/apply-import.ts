@@ -126,7 +126,7 @@ export class LendingBatchImport {
         return !isvalid && disabled === isError ? message : '';
       });
     this.spec = {
-      ...{ name: 'lendingApply', columns },
+      ...{ name: 'lendingApply', sentTo: '券源申请明细', columns },
       build: (row) => this.built(row),
       checks: [(row) => this.clientFault(row), codeFault, numberFault, ...told(true)],
       warnings: told(false),

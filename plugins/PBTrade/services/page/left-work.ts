@@ -1,5 +1,5 @@
 import { host } from '@ob/renderer';
-import { countSending, type Disposable, DisposableStore, systemClock } from '@ob/trade';
+import { countSending, type Disposable, DisposableStore, placesOfSent, systemClock, textOf } from '@ob/trade';
 import { countWaiting } from '../../confirm-popups/common/send-order';
 import { keepToday, keptToday } from '../../data/page/kept-today';
 import { tellTrouble } from '../../data/page/tell-trouble';
@@ -19,6 +19,12 @@ const running = (): string =>
     .filter(Boolean)
     .join('、');
 
+/** Where he sees what went out. */
+const places = (): string => {
+  const orders = splitRunner.taskSize || countWaiting() ? ['今日指令'] : [];
+  return [...new Set([...orders, ...placesOfSent()])].join('、');
+};
+
 export function followLeftWork(): Disposable {
   const owned = new DisposableStore();
   let kept: string | undefined;
@@ -30,7 +36,7 @@ export function followLeftWork(): Disposable {
     if (kept === undefined || (kept === now && !isForgotten)) return;
     kept = now;
     keptAt = systemClock.passed();
-    keepToday(KEY, { work: now });
+    keepToday(KEY, { work: now, places: places() });
   };
   async function takeOver(): Promise<void> {
     if (!host.loginInfo.getTradeLoginId()) return;
@@ -42,7 +48,7 @@ export function followLeftWork(): Disposable {
     if (!left?.['work']) return;
     // another terminal of his may be at it: who orders the rest here has it twice
     const rest = '其余不会再发送（本机其他终端正在发送的除外）';
-    tellTrouble(`${left['work']}在窗口关闭或重新加载时尚未发送完毕，${rest}，请核对今日指令`);
+    tellTrouble(`${left['work']}在窗口关闭或重新加载时尚未发送完毕，${rest}，请核对${textOf(left['places'])}`);
   }
   owned.add(host.loginInfo.onTradeLoginChange(() => void takeOver()));
   owned.add(systemClock.every(LOOKS_EVERY, keep));

@@ -141,6 +141,18 @@ simulatePages('lending sheet page', async (world) => {
   }
   await world.recover(3 * 60_000);
   faults.push(...window.faults());
+  // the page is loaded anew while the lender is asked
+  await tidyUp(world, hand);
+  sheet = [{ account: ACCOUNTS[0]!, code: CODES[0]!, qty: 2100, meant: 1, said: '' }];
+  await chooseSheet(hand);
+  firm.practice.faults.add({ kind: 'lose', funcid: POST });
+  await hand.press('Enter');
+  await pass(3000);
+  const heard = window.told.length;
+  await window.reload();
+  await pass(5000);
+  const left = window.told.slice(heard).find((one) => /表格导入/.test(one));
+  if (!left?.includes('请核对券源申请明细')) faults.push(`he is told of the applications that he left: ${left}`);
   for (const line of lines)
     if (found(line) > line.meant)
       faults.push(`${line.qty} was asked for ${found(line)} times, and meant ${line.meant} times`);
