@@ -30,6 +30,18 @@ const UNWANTED = '已取消';
 export const repeatQuestion = (isDone: boolean): string =>
   `上一次相同的提交${isDone ? '已成功' : '没有收到应答，可能已经生效'}。请先核对，确定再次提交？`;
 
+/**
+ * About what is sent after a try that nobody has answered, and isn't the same any more: it may come to stand beside that. Who sends the
+ * very same is asked by the way out. `isMade`: the firm has taken the try, as was heard late.
+ */
+export function besideUntold(last: { readonly isMade: boolean }): Doubt<unknown> {
+  const { isMade } = last;
+  return {
+    text: `此前有一次提交${isMade ? '已成功' : '没有收到答复，可能已经生效'}。请先在列表中核对，确定再次提交？`,
+    cameSince: (rows) => (last.isMade && !isMade ? rows : []),
+  };
+}
+
 /** Asks where there is doubt about `rows`. Only who means them gets the last look, without which nothing may go out. */
 export async function askAgain<T>(
   { text, cameSince }: Doubt<T>,

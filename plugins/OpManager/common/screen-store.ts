@@ -1,5 +1,6 @@
 import {
   type AskPage,
+  besideUntold,
   type Clock,
   type Doubt,
   Form,
@@ -72,7 +73,7 @@ export class RecordEdit<V extends object> {
   /** Nobody knows whether the firm has a new record: sent again, it might be there twice. */
   isDoubtful = false;
   /** It has, as was heard late. */
-  private isMade = false;
+  isMade = false;
   /** Asks for the record as the firm has it now. It is looked at before a change is sent. */
   latest: (() => Promise<TradeRow | undefined>) | undefined;
   private unanswered = '';
@@ -133,12 +134,8 @@ export class RecordEdit<V extends object> {
 
   /** For who sends it. */
   get doubt(): Doubt<unknown> {
-    const { isMade, isBesideDoubtful } = this;
-    const fate = isMade ? '已成功' : '没有收到答复，可能已经生效';
-    return {
-      text: isBesideDoubtful ? `此前有一次提交${fate}。请先在列表中核对，确定再次提交？` : '',
-      cameSince: (edits) => (this.isMade && !isMade ? edits : []),
-    };
+    const doubt = besideUntold(this);
+    return this.isBesideDoubtful ? doubt : { ...doubt, text: '' };
   }
 
   /** What is sent. */

@@ -1,4 +1,5 @@
 import {
+  besideUntold,
   type Doubt,
   type RiskRule,
   type RuleType,
@@ -38,7 +39,7 @@ export interface RuleHost {
   catalog(indicators: readonly TradeRow[], parameters: readonly TradeRow[]): FactorCatalog;
   ask(message: string): Promise<boolean>;
   /** Whether a rule goes out that may be there already. */
-  mayRepeat(doubt: Doubt<RiskRule>, rule: RiskRule): Promise<boolean>;
+  mayRepeat(doubt: Doubt<unknown>): Promise<boolean>;
   tell(title: string, message: string): void;
 }
 
@@ -319,7 +320,9 @@ export class RiskRuleStore {
       const question = '该风控为关联风控，修改后产品范围可能与所关联的风控不一致，是否继续？';
       if (!(await this.host.ask(question))) return false;
     }
-    if (this.untold && !(await this.host.mayRepeat(this.doubtAbout(edited, this.untold), edited))) return false;
+    const { untold } = this;
+    const isBeside = untold && isChanged(untold.rule, edited);
+    if (isBeside && !(await this.host.mayRepeat(besideUntold(untold)))) return false;
     // while the user was asked, a colleague may have switched or changed it
     if (this.currRiskDetailInfo !== edited || this.foreign !== foreign) {
       this.host.tell('未保存', '确认期间该风控已被他人修改，请核对后重新保存');
@@ -340,9 +343,9 @@ export class RiskRuleStore {
     if (told.errcode) {
       // nobody answered: the firm may have it all the same
       if (told.isUnknown && isNew && turn === this.turn) {
-        const untold = { rule: edited, isMade: false };
-        this.untold = untold;
-        void told.later?.then(({ errcode }) => (untold.isMade ||= !errcode));
+        const last = { rule: edited, isMade: false };
+        this.untold = last;
+        void told.later?.then(({ errcode }) => (last.isMade ||= !errcode));
       }
       if (told.isUnknown) await this.refreshRiskList();
       if (told.isUnknown && turn === this.turn && !this.isUnsaved) return true;
@@ -353,16 +356,6 @@ export class RiskRuleStore {
     if (turn === this.turn) await this.resetAfterSave({ ...edited, risk_id }, isNew);
     else await this.reload();
     return true;
-  }
-
-  /** A rule like one that nobody has answered may come to stand beside it. Who sends the very same is asked by the way out. */
-  private doubtAbout(edited: RiskRule, untold: NonNullable<typeof this.untold>): Doubt<RiskRule> {
-    const { rule, isMade } = untold;
-    const fate = isMade ? '已成功' : '没有收到答复，可能已经生效';
-    return {
-      text: isChanged(rule, edited) ? `此前有一次提交${fate}。请先在列表中核对，确定再次提交？` : '',
-      cameSince: (rules) => (untold.isMade && !isMade ? rules : []),
-    };
   }
 
   /** Before a rule is saved: who hasn't heard yet of what a colleague did to it would undo that. */

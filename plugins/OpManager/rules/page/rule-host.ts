@@ -123,10 +123,10 @@ export const riskRuleStore = new RiskRuleStore({
         riskBaseStore.stockClassify.map(({ class_sno, class_name }) => ({ value: class_sno, label: class_name })),
     }),
   ask: (message) => confirm({ message }),
-  async mayRepeat(doubt, rule) {
+  async mayRepeat(doubt) {
     const ask = (message: string) => confirm({ message, confirmText: '再次提交' });
-    const cameSince = await askAgain(doubt, [rule], ask, systemClock);
-    const isMade = cameSince !== undefined && cameSince([rule]).length > 0;
+    const cameSince = await askAgain(doubt, [doubt], ask, systemClock);
+    const isMade = cameSince !== undefined && cameSince([doubt]).length > 0;
     if (isMade) tell('未保存', '此前有一次提交已成功，本次未提交，请先在列表中核对');
     return cameSince !== undefined && !isMade;
   },

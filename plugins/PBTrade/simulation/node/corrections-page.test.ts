@@ -116,6 +116,9 @@ simulatePages('corrections page', async (world) => {
       if (!what.some((part) => Math.abs(Number(part)) === number * unit)) fault('is another number');
     }
     if (said === 'unknown' && isSeen(form)) {
+      // who thinks better of it means one of them
+      if (chance(50)) await fill(hand, form.querySelector(`[data-field=${name}] input`), String(++number));
+      await hand.press('Tab');
       const again = await saveForm(world, hand);
       tell(`once more: ${again.said} ${again.text.slice(0, 100)}`);
       if (now.length && booked.length > before + 1) fault('is there twice');

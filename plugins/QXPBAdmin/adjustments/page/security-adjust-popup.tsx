@@ -8,7 +8,8 @@ import type { FormBox } from '../../forms/common/form-box';
 import { questionFault, refusalOf } from '../../forms/common/universal-query';
 import { askUntilTaken, type SendingContent } from '../../forms/page/action-popup';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
-import { callAction, formDefinitionApi } from '../../page/admin-host';
+import { formDefinitionApi } from '../../page/admin-host';
+import { bookingOf } from '../../page/book-once';
 import {
   cardOptions,
   emptiedBy,
@@ -20,6 +21,8 @@ import {
   securityFields,
   unknownQuantities,
 } from '../common/fields';
+
+const titles: Readonly<Record<SecurityAdjustType, string>> = { adjust: '证券调整', freeze: '证券冻结' };
 
 interface SecurityAdjustProps {
   type: SecurityAdjustType;
@@ -90,6 +93,7 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
     side.current?.updateFormData(quantitiesFor(answer.data.flat(), stock, secuid!));
   }
 
+  const [book] = useState(() => bookingOf(titles[type], ADMIN_PAGE_LBM.ADJUST_SEC_CONFIRM));
   useImperativeHandle(ref, () => ({
     async send() {
       setFault('');
@@ -98,7 +102,7 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
       const { market, stkcode } = stock;
       const stkid = buildStkid(textOf(market), textOf(stkcode));
       const params = { type, ...form.current.getFormParams(), market, stkcode, stkid };
-      const refusal = refusalOf(await callAction(ADMIN_PAGE_LBM.ADJUST_SEC_CONFIRM, params));
+      const refusal = refusalOf(await book(params));
       setFault(refusal);
       return !refusal;
     },
@@ -142,4 +146,4 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
 
 /** Answers whether the firm has taken it. */
 export const askForSecurity = (type: SecurityAdjustType, data: TradeRow): Promise<boolean> =>
-  askUntilTaken(type === 'adjust' ? '证券调整' : '证券冻结', <SecurityAdjustPopup {...{ type, data }} />);
+  askUntilTaken(titles[type], <SecurityAdjustPopup {...{ type, data }} />);
