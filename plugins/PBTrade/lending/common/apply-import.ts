@@ -245,6 +245,7 @@ export class LendingBatchImport {
     const repetition = {
       clients: [...new Set(borrowed.map(({ clientId }) => clientId))],
       doubt: this.host.service.doubtAbout(borrowed.map(importedDemand)),
+      isSheet: true,
       isTwice: new Set(borrowed.map((row) => JSON.stringify(row))).size < borrowed.length,
       isSame: (row: TradeRow) =>
         wanted.get(lineOf(row['clientId'], row['demandCode']))?.some((one) => isRepeatedTerm(row, one)) ?? false,

@@ -127,6 +127,8 @@ export interface Repetition {
   doubt(): string;
   /** The same stands there twice by itself. */
   readonly isTwice?: boolean;
+  /** A sheet may be chosen once more when all of it has been granted: what was asked for today counts, too. */
+  readonly isSheet?: boolean;
   /** An open application asks for the same. */
   isSame(row: TradeRow): boolean;
 }
@@ -137,14 +139,14 @@ export interface Repetition {
  */
 export async function mayBorrowAgain(
   { service, days }: { service: Pick<LendingService, 'queryOpenDemands'>; days: Pick<LendingDays, 'today'> },
-  { clients, code, doubt, isTwice = false, isSame }: Repetition,
+  { clients, code, doubt, isTwice = false, isSheet = false, isSame }: Repetition,
   agrees: (question: string) => Promise<boolean>,
 ): Promise<boolean> {
   const isThere = async (today?: Day) => {
     const { rows, fault } = await service.queryOpenDemands(clients, code ? { code } : {}, today);
     return fault ? undefined : rows.some((row) => isSame({ ...row, orderStatus: WAITING }));
   };
-  const isKnown = isTwice || (await isThere());
+  const isKnown = isTwice || (await isThere(isSheet ? days.today() : undefined));
   const told = isKnown ? REPEATED : doubt();
   if (told === REPEATED) return agrees(told);
   if (isKnown === false && !told) return true;

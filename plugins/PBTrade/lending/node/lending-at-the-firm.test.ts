@@ -277,6 +277,16 @@ it('sends the right rows of a sheet though others are wrong, and again only what
   [isAgreed, agreed.length] = [false, 0];
   await imported.send([]);
   expect([agreed, count('ready')]).toEqual([['存在重复的券源申请，确认是否继续?'], 2]);
+
+  // and a sheet that is chosen once more when the lender has granted it
+  for (const questions of [0, 1]) {
+    imported.read([{ name: '', headers, rows: [again] }]);
+    await vi.waitFor(() => expect(count('ready')).toBe(1));
+    agreed.length = 0;
+    await imported.send([]);
+    expect(agreed).toHaveLength(questions);
+    for (const demand of lender().demands.values()) if (demand.qty === 300) demand.status = 'SUCCESS';
+  }
   isAgreed = true;
 }, 60_000);
 
