@@ -1,5 +1,5 @@
 import { type FileCodeConditionOrderEvent, type FileCodeEvent, FileModeEvent, systemClock } from '@ob/trade';
-import { workerBase } from '@ob/workers';
+import { type WorkerBase, workerBase } from '@ob/workers';
 import type { FileDesk } from '../common/file-desks';
 import type { FileOrderInit, MonitorMessage, ResultMessage, ScanStart } from '../common/file-orders';
 import { FileOrderThread } from './file-order-thread';
@@ -10,12 +10,13 @@ type CodeEvent = (typeof FileCodeEvent | typeof FileCodeConditionOrderEvent)['ch
 export function serveFiles(
   desk: FileDesk,
   codeEvent: CodeEvent,
-): { base: ReturnType<typeof workerBase>; thread: FileOrderThread } {
+  base: WorkerBase = workerBase(`${desk.caption}线程`),
+  clock = systemClock,
+): { base: WorkerBase; thread: FileOrderThread } {
   const { topics } = desk;
-  const base = workerBase(`${desk.caption}线程`);
   const thread = new FileOrderThread(
     {
-      clock: systemClock,
+      clock,
       now: () => base.getRemoteTime(),
       push: (subTopic, data) => base.pushMainMsg(subTopic, data),
     },

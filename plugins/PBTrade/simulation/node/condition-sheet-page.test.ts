@@ -1,4 +1,4 @@
-import { PB_LBM } from '@ob/trade';
+import { bsFlagConst, CoProgressStatus, PB_LBM, right_type_val, textOf } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { carelessHand, pressOn } from './careless.testing';
 import { buttonIn, canAgree, choose, labelled, readQuestion, tickRows, titleOf } from './dialogs.testing';
@@ -10,7 +10,8 @@ import { openWindow, simulatePages } from './window.testing';
 // Several orders at once that wait for prices: from a sheet that its user chooses again when he doesn't know whether it has gone out, or
 // written below each other. Each is there once, and what is told of it is so.
 
-const ACCOUNT = 1001;
+const [ACCOUNT, ON_MARGIN] = [1001, 1003];
+const ACCOUNTS = [ACCOUNT, ON_MARGIN];
 const CODES = ['600000', '600005', '600010', '600015'];
 const PATIENCE = 150_000;
 const { MANAGE_CONDITION_ORDER, QUERY_CONDITION_ORDER_DATA } = PB_LBM;
@@ -27,17 +28,28 @@ const words = [
   ['有误', 'kept'],
 ] as const;
 const SEND = /^条件单下达/;
+const { RZMR, ZQMC, ZQMR } = bsFlagConst;
 
 simulatePages('condition sheet page', async (world) => {
   const { pick, between, chance, tell, pass, firm } = world;
-  const { conditions, exchange } = firm.practice;
+  const { baskets, conditions, exchange, securities } = firm.practice;
+  const members = CODES.map((stkcode) => ({ market: '1', stkcode, qty: 100 }));
+  baskets.create({ indexname: '条件篮子', righttype: right_type_val.QUANTITY_MODE }, members, 100001, securities);
+  const indexid = textOf(baskets.of(100001).at(-1)!.indexid);
+  for (const id of ACCOUNTS)
+    for (const member of members) exchange.accounts.get(id)!.hold(exchange.security(member), 1_000_000);
   const window = await openWindow(world);
   const { hand, told } = window;
   const quick = carelessHand(world, hand);
   const faults: string[] = [];
   let count = 0;
   /** By its quantity an order is known again. */
-  const there = (qty: number) => conditions.of(new Set([ACCOUNT])).filter((order) => order['qty'] === qty).length;
+  const there = (qty: number) => {
+    const all = conditions.of(new Set(ACCOUNTS)).filter((order) => order['qty'] === qty);
+    // what has fired in vain may be ordered again
+    const live = all.filter(({ strategy_status }) => strategy_status !== CoProgressStatus.abnormal_stoped);
+    return live.length || Math.min(1, all.length);
+  };
   const panel = () => seen('.import-panel');
   const rows = () => [...(panel()?.querySelectorAll<HTMLElement>('.GridRow') ?? [])].filter(isSeen);
 
@@ -45,10 +57,20 @@ simulatePages('condition sheet page', async (world) => {
     const code = pick(CODES);
     const { close } = exchange.security({ market: '1', stkcode: code })!;
     return {
-      ...{ project_id: ACCOUNT, stk_id: `${code}SS`, bs_flag: '0B', price_mode: '2', price: (close * 0.97).toFixed(2) },
+      ...{ project_id: ACCOUNT, instr_type: '1', stk_id: `${code}SS`, bs_flag: ZQMR as string },
+      ...{ price_mode: '2', price_type: '', price: (close * 0.97).toFixed(2) },
       ...{ qty: 100 * (++count + 3), valid_period: '0' },
       condition: `LAST(${code}SS)>=${(close * pick([1.01, 1.3])).toFixed(2)}`,
     };
+  };
+  /** Of what a sheet can have besides. */
+  const anyLine = (): ReturnType<typeof line> => {
+    const one = { ...line(), project_id: pick([ACCOUNT, ACCOUNT, ON_MARGIN]) };
+    const isOnMargin = one.project_id === ON_MARGIN;
+    const bs_flag = pick(isOnMargin ? [RZMR, RZMR, ZQMC] : [ZQMR, ZQMR, ZQMC]);
+    if (chance(70)) return { ...one, bs_flag };
+    const priced = { price_mode: '3', price_type: 'M', price: '' };
+    return { ...one, ...priced, instr_type: '2', stk_id: indexid, bs_flag: isOnMargin ? RZMR : ZQMR };
   };
   /** What somebody else has ordered, too. */
   const doubled = new Set<number>();
@@ -75,7 +97,7 @@ simulatePages('condition sheet page', async (world) => {
   const isGoing = () => rows().some((row) => readable(row).includes('导入中'));
 
   const harm = () => {
-    if (chance(40)) world.harm(calls, ['strategy.info'], { uid: 100001, accounts: [ACCOUNT] });
+    if (chance(40)) world.harm(calls, ['strategy.info'], { uid: 100001, accounts: ACCOUNTS });
   };
   /** He reads each question, and wants nothing twice. */
   const answer = async (isOver: () => boolean, form?: HTMLElement) => {
@@ -126,7 +148,7 @@ simulatePages('condition sheet page', async (world) => {
   };
   const sendSheet = async () => {
     const isNew = !sheet.length || chance(60);
-    if (isNew) sheet = Array.from({ length: between(2, 8) }, line);
+    if (isNew) sheet = Array.from({ length: between(2, 8) }, anyLine);
     // else it may be there still
     if (isNew || chance(60)) await chooseSheet(hand);
     // those of the file before may be unknown
@@ -175,7 +197,7 @@ simulatePages('condition sheet page', async (world) => {
   const hurry = async () => {
     tell('in a hurry');
     await openSheet();
-    sheet = Array.from({ length: between(2, 8) }, line);
+    sheet = Array.from({ length: between(2, 8) }, anyLine);
     await chooseSheet(quick);
     await quick.click(buttonIn(panel(), SEND));
     await pressOn(world, quick);
@@ -250,8 +272,8 @@ simulatePages('condition sheet page', async (world) => {
     await pass(pick([100, 1000, 15_000]));
   }
   await world.recover(60_000);
-  faults.push(...(await window.stale([ACCOUNT])));
-  tell(`${conditions.of(new Set([ACCOUNT])).length} orders`);
+  faults.push(...(await window.stale(ACCOUNTS)));
+  tell(`${conditions.of(new Set(ACCOUNTS)).length} orders`);
   await window.close();
   return faults;
 });

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { errorText, type Port, toDisposable } from '@ob/trade';
+import { errorText, FileCodeEvent, type Port, toDisposable } from '@ob/trade';
 import { pack, quoteCodec } from '@ob/workers';
 import { createRecorder, type RecorderEvents } from '../../../../base/backend/common/push/recorder';
 import { serveSockets } from '../../../../base/backend/common/socket-relay';
@@ -16,6 +16,8 @@ import { runReceiveProcess } from '../../../../receive-process/common/receive-pr
 import { testBus } from '../../../../shared/common/bus.testing';
 import { PortSocketServer } from '../../../../shared/common/procedure-server';
 import type { Ipc } from '../../../../shell/common/types';
+import { orderDesk } from '../../files/common/file-desks';
+import { serveFiles as serveOrderFiles } from '../../files/node/file-worker';
 import { runBasisMonitor, runHedgeManager } from '../../hedges/common/hedge-workers';
 import { runFuturesWorker } from '../../quote-workers/common/futures-worker';
 import { runQuoteWorker } from '../../quote-workers/common/quote-worker';
@@ -39,7 +41,7 @@ export async function startPrograms(
   chosen: () => readonly string[] = () => [],
   isBackOffice = false,
 ) {
-  const { clock, firm, hold, tell } = world;
+  const { clock, firm, hold, pass, tell } = world;
   const { practice } = firm;
   const openSocket = clock.socketsOf(practice.openSocket);
   const pathOf = (name: string) => join(folder, name);
@@ -66,6 +68,7 @@ export async function startPrograms(
   const common = { clock, openSocket };
   const taskBase = (name: string, port: Port) =>
     new WorkerBase(name, { clock, port, channel: (channel) => worker.channel(channel) });
+  const threads: { close(): Promise<unknown> }[] = [];
   const workers: Record<string, (port: Port, data: unknown) => void> = {
     backend: (port) =>
       runBackendWorker({
@@ -98,6 +101,11 @@ export async function startPrograms(
     'strategy-files': (port, job) => carryFiles(world, port, job as FileJob),
     ftquote: (port) => runFuturesWorker({ ...common, port, env }),
     'basis-monitor': (port) => runBasisMonitor(taskBase('basis', port)),
+    'file-order'(port) {
+      const { base, thread } = serveOrderFiles(orderDesk, FileCodeEvent.change, taskBase('files', port), clock);
+      threads.push(thread);
+      void base.init();
+    },
     'hedge-manager': (port) => runHedgeManager(taskBase('hedges', port)),
     // where passwords become cipher texts
     'login-services'(port) {
@@ -163,6 +171,12 @@ export async function startPrograms(
     async stop() {
       for (const save of saves) await save();
       for (const place of places) place.leave();
+      // what they have open is free for the next ones
+      let isOver = false;
+      void Promise.allSettled(threads.map((thread) => thread.close())).then(() => {
+        isOver = true;
+      });
+      while (!isOver) await pass(50);
     },
   };
 }

@@ -38,6 +38,8 @@ export interface TradingWindow {
   readonly told: readonly string[];
   /** Writes these files, and chooses them when he is asked next. A table is a text that is called a spreadsheet. */
   choose(files: Readonly<Record<string, string | Uint8Array>>): void;
+  /** The same with a folder that is there. */
+  chooseFolder(path: string): void;
   /** Opens a menu as the tabs call it. */
   openMenu(name: string): Promise<void>;
   /** What its records say of these accounts, and isn't so. All has gone well for minutes. */
@@ -79,6 +81,9 @@ export async function openWindow(world: World, account = '100001', isBackOffice 
         writeFileSync(join(folder, name), text);
         return join(folder, name);
       });
+    },
+    chooseFolder(path) {
+      chosen = [path];
     },
     faults: () => [...found.splice(0), ...reader.faults()],
     async openMenu(name) {
