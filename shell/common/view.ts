@@ -21,5 +21,5 @@ export type ViewCommand =
 export const viewCommand = 'shell:view';
 /** The window's page says that the site in a view, which has no part in the bus, is there. */
 export const frameLoaded = 'shell:frame-loaded';
-/** Heard on the frame of a view when its user has pressed Enter there. */
+/** Heard on the frame of a view when its user has pressed Enter there. `detail`: so many ms ago. */
 export const enterInView = 'shell:enter-in-view';

@@ -115,14 +115,12 @@ function whenBody(run: () => void): void {
   else addEventListener('DOMContentLoaded', run, { once: true });
 }
 
-const presses = ['pointerdown', 'mousedown', 'mousemove', enterInView] as const;
+const presses = ['pointerdown', 'mousedown', 'mousemove'] as const;
 
-interface Press {
-  press: (typeof presses)[number];
-  clientX: number;
-  clientY: number;
-  button: number;
-}
+type Press =
+  | { press: (typeof presses)[number]; clientX: number; clientY: number; button: number }
+  /** By this machine's clock: the page may be too busy to hear of it at once. */
+  | { press: typeof enterInView; at: number };
 
 /**
  * Many things close on a press outside of them: a press in a view must reach the page around it. What the view asks for is asked there,
@@ -131,20 +129,25 @@ interface Press {
 export function tellPresses(): void {
   if (window === window.parent) return;
   const tell = (press: Press) => window.parent.postMessage(press, '*');
-  for (const press of ['pointerdown', 'mousedown', 'mousemove'] as const)
+  for (const press of presses)
     addEventListener(press, ({ clientX, clientY, button }) => tell({ press, clientX, clientY, button }), true);
-  const hearKey = ({ key, repeat }: KeyboardEvent) => {
-    if (key === 'Enter' && !repeat) tell({ press: enterInView, clientX: 0, clientY: 0, button: 0 });
+  const hearKey = ({ key, repeat, timeStamp }: KeyboardEvent) => {
+    if (key === 'Enter' && !repeat) tell({ press: enterInView, at: Date.now() - (performance.now() - timeStamp) });
   };
   addEventListener('keydown', hearKey, true);
 }
 
 function hearPresses(frames: ReadonlyMap<ContentsId, HTMLIFrameElement>): void {
   addEventListener('message', ({ data, source, origin }) => {
-    const { press, clientX, clientY, button } = Object(data) as Press;
-    const frame = presses.includes(press) && [...frames.values()].find((one) => one.contentWindow === source);
+    const told = Object(data) as Press;
+    const isPress = told.press === enterInView || presses.includes(told.press);
+    const frame = isPress && [...frames.values()].find((one) => one.contentWindow === source);
     if (!frame || !isOwnOrigin(origin, location.origin)) return;
-    if (press === enterInView) return void frame.dispatchEvent(new Event(press, { bubbles: true }));
+    if (told.press === enterInView) {
+      const age = Math.max(0, Date.now() - told.at);
+      return void frame.dispatchEvent(new CustomEvent(enterInView, { bubbles: true, detail: age }));
+    }
+    const { press, clientX, clientY, button } = told;
     const { left, top } = frame.getBoundingClientRect();
     const init = { bubbles: true, clientX: left + clientX, clientY: top + clientY, button };
     frame.dispatchEvent(press === 'pointerdown' ? new PointerEvent(press, init) : new MouseEvent(press, init));

@@ -190,7 +190,7 @@ describe('popups', () => {
         dialog.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
       });
       watching.observe(document.body, { subtree: true, childList: true });
-      dispatchEvent(new Event(enter));
+      dispatchEvent(new CustomEvent(enter, { detail: 0 }));
       (element as HTMLElement).click();
     }, enterInView);
     expect([await answers(), await dialogs()]).toEqual(['', 1]);

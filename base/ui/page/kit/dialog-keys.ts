@@ -96,6 +96,11 @@ function hearKey(event: KeyboardEvent): void {
   if ((isSame && timeStamp - closedAt < BOUNCE) || isHurried(event)) drop(event);
 }
 
+/** What it has asked for there is asked here, and it may bounce. */
+function hearEnterInView({ detail: age }: CustomEventInit<number>): void {
+  enteredAt = performance.now() - (age ?? 0);
+}
+
 function hearClick(event: MouseEvent): void {
   // one that a key makes has no count, and no place
   if (event.type === 'mousedown') {
@@ -132,8 +137,7 @@ function followPointer(event: MouseEvent): void {
 
 globalThis.addEventListener?.('mousemove', followPointer, true);
 globalThis.addEventListener?.('keydown', hearKey, true);
-// what it has asked for there is asked here, and it may bounce
-globalThis.addEventListener?.(enterInView, () => (enteredAt = performance.now()), true);
+globalThis.addEventListener?.(enterInView, hearEnterInView, true);
 for (const type of ['mousedown', 'click', 'dblclick'] as const) {
   globalThis.addEventListener?.(type, hearClick, true);
 }
