@@ -27,7 +27,7 @@ const toldBy = (text: string): Said => {
 
 simulatePages('office settings', async (world) => {
   const { pick, pass, chance, tell, between, firm } = world;
-  const { faults: harms, exchange, parameters, marketDays, etfFees } = firm.practice;
+  const { faults: harms, exchange, parameters, marketDays, etfFees, dayEnd } = firm.practice;
   const window = await openWindow(world, '80012', true);
   const { hand } = window;
   const { host } = await import('@ob/renderer');
@@ -209,6 +209,40 @@ simulatePages('office settings', async (world) => {
       return { text: `${said} ${text}`, done: Number(said === 'done'), unknown: Number(said === 'unknown') };
     };
 
+  /** Backs the day up, and goes back to one of the backups: then everybody has to log in anew. */
+  async function recover(page: Element): Promise<void> {
+    const press = async (button: RegExp, funcid: number) => {
+      begin(funcid);
+      const asked = question();
+      await hand.click(buttonIn(asked ?? page, button));
+      await pass(PATIENCE);
+      harms.clear();
+      return readable(page.querySelector('.step-fault'));
+    };
+    for (let made = 0, left = between(2, 4); left > 0; left--) {
+      const fault = await press(/^备份/, F.BACKUP_RUN);
+      const now = dayEnd.backupRows().length;
+      tell(`backs up: ${fault || 'done'}; there are ${now}`);
+      if (!/未知/.test(fault) && now - made !== Number(!fault))
+        faults.push(`${now - made} backups were made: ${fault}`);
+      made = now;
+      await tidyUp(world, hand);
+    }
+    const rows = rowsIn(page);
+    if (!rows.length) return;
+    await hand.click(pick(rows).querySelector('[role=gridcell]'));
+    await pass(500);
+    await hand.click(buttonIn(page, /^恢复所选/));
+    await pass(1500);
+    const asked = readable(question());
+    const fault = await press(/^恢复/, F.RECOVERY_RUN);
+    const recovered = dayEnd.backupRows().filter(({ recovertime }) => recovertime);
+    const times = recovered.map(({ backuptime }) => String(backuptime).replace(/(..)(..)(..)/, '$1:$2:$3'));
+    tell(`${asked}: ${fault || 'done'}; ${times}`);
+    if (times.some((time) => !asked.includes(time)) || times.length > 1) faults.push(`${asked}: ${times}`);
+    if (!/未知/.test(fault) && times.length !== Number(!fault)) faults.push(`recovered ${times}: ${fault}`);
+  }
+
   const ways = [
     { menu: ADMIN_PAGE.SYSTEM_PARAMETERS, act: changeParameters },
     { menu: ADMIN_PAGE.BUSINESS_PARAMETERS, act: changeParameters },
@@ -258,6 +292,13 @@ simulatePages('office settings', async (world) => {
     } else tell(`${menu} has nothing to send`);
     const stays = await tidyUp(world, hand);
     if (stays) faults.push(`it can't be closed: ${stays}`);
+    faults.push(...window.faults());
+  }
+  if (chance(50) && !faults.length) {
+    host.router.navigateTo(ADMIN_PAGE.BACKUPS);
+    await pass(2500);
+    await recover(seen(`[data-menu="${ADMIN_PAGE.BACKUPS}"]`)!);
+    await tidyUp(world, hand);
     faults.push(...window.faults());
   }
   await window.close();

@@ -95,7 +95,9 @@ simulatePages('risk page', async (world) => {
     const changed = chance(50)
       ? { ...rule, risk_info: { ...risk_info, summary: `${risk_info.summary.slice(0, 20)}同` } }
       : { ...rule, risk_ctrl: risk_ctrl.map((one) => ({ ...one, ctrl_value: one.ctrl_value * 1.5 })) };
-    tell(`a colleague makes it ${saysOf(changed)}: ${rules.save(changed, OFFICER)}`);
+    const saved = rules.save(changed, OFFICER);
+    tell(`a colleague makes it ${saysOf(changed)}: ${saved}`);
+    if (typeof saved === 'number') beside.add(rule.risk_id);
   }
 
   /** Rules that a colleague has changed since they were read. */
@@ -153,7 +155,7 @@ simulatePages('risk page', async (world) => {
     await fill(hand, fieldIn(form, '风控名称'), `新规则${between(1, 999)}`);
     await hand.click(fieldIn(form, '产品范围'));
     await pass(500);
-    await hand.click(pick(rowsOf('[role=option]')));
+    await hand.click(pick(rowsOf('dialog [role=option]')));
     await hand.press('Tab');
     await pass(1100);
     await hand.click(buttonIn(form, /^确定/));
@@ -184,6 +186,38 @@ simulatePages('risk page', async (world) => {
     harms.clear();
   }
 
+  /** Rules that are switched together, which a colleague may set, too. */
+  async function relate(): Promise<void> {
+    await hand.click(buttonIn(document.querySelector('.rule-list')!, /^关联风控设置/));
+    await pass(800);
+    const form = question();
+    if (chance(40) && buttonIn(form, /^解除/)) await hand.click(buttonIn(form, /^解除/));
+    else await hand.click(buttonIn(form, /^新增关联/));
+    await pass(300);
+    for (const side of [1, 2]) {
+      const field = [...(form?.querySelectorAll<HTMLInputElement>(`[aria-label=关联风控${side}]`) ?? [])].at(-1);
+      if (!field || field.value) continue;
+      await hand.click(field);
+      await pass(400);
+      const options = rowsOf('dialog [role=option]');
+      if (options.length) await hand.click(pick(options));
+      await pass(300);
+    }
+    const pairs = () => JSON.stringify(rules.relatedPairs());
+    const isBeside = chance(30);
+    if (isBeside) tell(`a colleague leaves no pairs: ${rules.relate([], OFFICER)}`);
+    const kind = chance(40) ? pick(['lose', 'late', 'refuse', 'drop', 'twice'] as const) : undefined;
+    if (kind) harms.add({ kind, funcid: PB_LBM.RISKINFO_QUERY, ms: 20_000, after: between(0, 1) });
+    const before = pairs();
+    await pass(800);
+    await hand.click(buttonIn(form, /^确定/));
+    await pass(45_000);
+    harms.clear();
+    const text = readable(question());
+    tell(`relates${kind ? ` with ${kind}` : ''}: ${text || 'done'}; ${before} > ${pairs()}`);
+    if (text && !UNKNOWN.test(text) && pairs() !== before) faults.push(`${text}: and the pairs are ${pairs()}`);
+  }
+
   for (let step = between(10, 25); step > 0 && !faults.length; step--) {
     if (!idOf() || chance(20)) {
       await choose();
@@ -191,8 +225,8 @@ simulatePages('risk page', async (world) => {
       tell(`is at ${idOf()}: ${shown()}`);
       continue;
     }
-    if (chance(15)) {
-      await addRule();
+    if (chance(20)) {
+      await (chance(70) ? addRule() : relate());
       await tidyUp(world, hand);
       if (isUnsaved()) await choose();
       beside.clear();
@@ -203,10 +237,7 @@ simulatePages('risk page', async (world) => {
       await choose();
       continue;
     }
-    if (chance(25)) {
-      changeBeside();
-      beside.add(idOf());
-    }
+    if (chance(25)) changeBeside();
     const way = between(1, 10);
     if (way <= 2) await fill(hand, fieldIn(panel(), '风控名称'), `规则${between(1, 99)}`);
     else if (way <= 5) await changeStep();
