@@ -1,4 +1,7 @@
-import type { Day, RepoCalc, TradeCalendar, TradeRow } from '@ob/trade';
+import type { Day, Doubt, RepoCalc, TradeCalendar, TradeRow } from '@ob/trade';
+import { requestIdOf } from '../../data/common/trace-marks';
+import { doubtOfOnce, isUnderWay } from '../../rules/common/answered-once';
+import type { SentAnswers } from '../../rules/common/sent-answers';
 import { type BusinessDays, type Due, dueOf, hasBorrowed } from './contracts';
 
 // What can be done with a contract that runs. One popup serves all: an operation says which contracts it takes, what is
@@ -78,6 +81,19 @@ export function refusalOf(operation: ContractOperation, contract: TradeRow | und
     dueOf(contract, days) === operation.due &&
     (hasBorrowed(contract) || !operation.isBorrowers);
   return isTaken ? '' : operation.refusal;
+}
+
+/**
+ * That one of this window's declarations about a contract is on its way already: its records are known by their request, as they don't
+ * say which contract they are about. What the other side has refused may be declared again.
+ */
+export function doubtOfOperation(sent: SentAnswers, instrs: () => Iterable<TradeRow>, key: string): Doubt<string> {
+  const isOwn = (instr: TradeRow) => sent.requestsOf(key).includes(requestIdOf(instr));
+  return doubtOfOnce(sent, {
+    ...{ key, counts: isUnderWay, nameOf: () => sent.about(key) },
+    found: () => (sent.countDone(key) ? [...instrs()].filter(isOwn) : []),
+    question: (before) => `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`,
+  });
 }
 
 /** As the rules check it and the firm gets it. */

@@ -1,9 +1,10 @@
 import { MULTI_PLEDGED_BOND_CODE, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { SentAnswers } from '../../rules/common/sent-answers';
 import { exchangesBonds, pledgedBondsOf } from '../../workflow/common/pledged-bonds';
 import { agreementBusinesses, inquiryRules } from '../common/businesses';
 import { type AgreementType, contractSno, isContractOf } from '../common/contracts';
-import { type OperationName, refusalOf } from '../common/operation';
+import { doubtOfOperation, type OperationName, refusalOf } from '../common/operation';
 import { OperationForm } from '../common/operation-form';
 import type { PledgeChange } from '../common/pledge';
 import {
@@ -31,7 +32,7 @@ const hasSeveral = (row: TradeRow) =>
   row['stkcode'] === MULTI_PLEDGED_BOND_CODE || Number(row['total_ticketprice']) > 200_000;
 const hasLent = ({ bsflag }: TradeRow) => bsflag === '0c' || bsflag === 'DH';
 
-function open(type: AgreementType, name: OperationName, isMeant: (row: TradeRow) => boolean) {
+function open(type: AgreementType, name: OperationName, isMeant: (row: TradeRow) => boolean, partner = PARTNER) {
   const business = agreementBusinesses[type];
   const operation = business.operations.find((one) => one.name === name)!;
   const calc = repoCalc();
@@ -39,7 +40,7 @@ function open(type: AgreementType, name: OperationName, isMeant: (row: TradeRow)
   const contract = contracts().find(
     (row) =>
       isContractOf(type, row) &&
-      textOf(row['oppo_trader_id']) === PARTNER &&
+      textOf(row['oppo_trader_id']) === partner &&
       isMeant(row) &&
       !refusalOf(operation, row, days),
   )!;
@@ -159,6 +160,20 @@ async function operate({ model, contract }: ReturnType<typeof open>, typed: Trad
     expect(row).toMatchObject(expected as object);
   }, 8000);
 }
+
+test('who ends a contract again is asked while the other side thinks, and not once it has refused', async () => {
+  const sent = new SentAnswers();
+  const askedWith = async (partner: string) => {
+    const { model, contract } = open('sh_repurchase', 'earlyStop', (row) => !hasLent(row), partner);
+    await model.form.submit();
+    const key = textOf(contract['kid']);
+    sent.note(key, '提前终止', model.outcome!);
+    return () => doubtOfOperation(sent, () => window.cache.getInstr().values(), key).text;
+  };
+  const [waiting, refusing] = [await askedWith('W003'), await askedWith('W002')];
+  expect(refusing()).toContain('（提前终止）');
+  await vi.waitFor(() => expect([waiting(), refusing()]).toEqual([expect.stringContaining('（提前终止）'), '']), 8000);
+});
 
 test.each([
   ['sh_repurchase', bond('1', '175304')],

@@ -31,12 +31,13 @@ import { TransferButton } from '../../confirm-popups/page/confirm-content';
 import { VerdictLine } from '../../confirm-popups/page/declared-question';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { instructionsOfToday } from '../../data/page/use-instructions';
 import { PartnerInput } from '../../platforms/page/address-book';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type AgreementBusiness, inquiryRules } from '../common/businesses';
-import type { ContractOperation, Desk, Fact } from '../common/operation';
+import { type ContractOperation, type Desk, doubtOfOperation, type Fact } from '../common/operation';
 import { YUAN } from '../common/operation-fields';
 import { type InquiryRules, OperationForm, type OperationHost } from '../common/operation-form';
 import { formatRepoOpValue } from '../common/units';
@@ -73,8 +74,7 @@ export async function operate(
   contract: TradeRow,
 ): Promise<RowOutcome | undefined> {
   const key = textOf(contract['kid']);
-  const tell = ([before]: readonly string[]) => `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`;
-  const whyNot = await mayRepeat(key, () => sent.doubtAbout([key], String, tell));
+  const whyNot = await mayRepeat(key, () => doubtOfOperation(sent, instructionsOfToday, key));
   if (!whyNot) return undefined;
   const model = new OperationForm(business, operation, inquiryDesk(contract), {
     ...inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name)),

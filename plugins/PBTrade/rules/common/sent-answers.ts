@@ -6,6 +6,8 @@ interface Sent {
   readonly day: string;
   /** As far as it is known. */
   state: RowOutcome['state'];
+  /** Of what was done. */
+  requestId?: string | undefined;
   /** It has turned out to be done while its user was asked about it: he is asked again before the next one. */
   isFound?: boolean;
   /** Its user was asked about it: what he sends from then on repeats it. The rest of the same sheet doesn't. */
@@ -43,6 +45,11 @@ export class SentAnswers {
     return this.sentFor(key).filter(({ state }) => state === 'done').length;
   }
 
+  /** Their records carry these. */
+  requestsOf(key: string): readonly string[] {
+    return this.sentFor(key).flatMap(({ requestId }) => requestId ?? []);
+  }
+
   /** Of what may be sent once more. `tell`: the question, from what was sent last for each of those that may be there. */
   doubtAbout<T>(rows: readonly T[], keyOf: (row: T) => string, tell: (sent: readonly string[]) => string): Doubt<T> {
     const keys = rows.map(keyOf);
@@ -67,8 +74,8 @@ export class SentAnswers {
     const before = this.sentFor(key);
     const repeated = before.filter(({ isAsked }) => isAsked);
     this.all.set(key, [...before, sent]);
-    const hear = ({ state, later }: RowOutcome) => {
-      sent.state = state;
+    const hear = ({ state, requestId, later }: RowOutcome) => {
+      Object.assign(sent, { state, requestId });
       if (state === 'done') for (const one of repeated) one.isRepeated = true;
       this.keep(key);
       void later?.then(hear);

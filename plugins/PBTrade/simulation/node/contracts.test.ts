@@ -22,7 +22,7 @@ import { agreementBusinesses, inquiryRules } from '../../agreements/common/busin
 import { type AgreementType, hasBorrowed, isContractOf } from '../../agreements/common/contracts';
 import { type AgreementDesk, repoForms } from '../../agreements/common/first-declarations';
 import { firstLoan } from '../../agreements/common/first-loan';
-import { type ContractOperation, refusalOf } from '../../agreements/common/operation';
+import { type ContractOperation, doubtOfOperation, refusalOf } from '../../agreements/common/operation';
 import { OperationForm } from '../../agreements/common/operation-form';
 import type { AnswerDesk, Declared } from '../../agreements/common/partners-terms';
 import { fillIn, formOfContract } from '../../agreements/common/taken-terms';
@@ -118,8 +118,8 @@ simulate('contracts', async (world) => {
     const name = `${operation.caption} ${key}`;
     const wish = wishFor(name, (instr) => isAbout(instr, contract) && isKind(instr, operation));
     const { operations: sent } = sentOf(person);
-    const told = ([before]: readonly string[]) => `已对该合约提交申报（${before}）`;
-    const whyNot = await askBeforeForm(key, () => sent.doubtAbout([key], String, told), decide(person, name), clock);
+    const doubtAbout = () => doubtOfOperation(sent, () => own.cache.getInstr().values(), key);
+    const whyNot = await askBeforeForm(key, doubtAbout, decide(person, name), clock);
     if (!whyNot || person.desk !== own) return;
     person.say(`opens ${name}`);
     const desk = { contract, calc, calendar, today: today(), unit: '张' };
