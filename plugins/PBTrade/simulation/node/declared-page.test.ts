@@ -17,15 +17,21 @@ const PATIENCE = 150_000;
 interface Page {
   readonly menu: string;
   readonly tab?: string;
+  /** The form, where it isn't the first of its tab. */
+  readonly way?: string;
   /** Its last question. */
   readonly asks: string;
-  readonly side: string;
+  /** Where there are several. */
+  readonly side?: string;
   readonly account: number;
   readonly codes: readonly string[];
   readonly least?: number;
-  /** What else it says. Enter sends it from the last. */
+  /** What else it says, and where its quantity stands if not before that. Enter sends it from the last. */
   readonly more: Readonly<Record<string, string>>;
 }
+const bonds = { menu: '固收指令', account: 1002 } as const;
+const firm = { price: '101.5', num: '' };
+const repo = { ratio: '90', price: '2.5', buybackDays: '7', trdrivaltrader: 'W001' };
 const pages: readonly Page[] = [
   { menu: '场外基金', asks: '场外基金赎回', side: '赎回', account: 1011, codes: ['000011', '000012'], more: {} },
   // an amount, and not less than the first one has to be
@@ -53,6 +59,45 @@ const pages: readonly Page[] = [
     ...{ menu: '固收指令', tab: '深圳固收平台', asks: '协商成交申报', side: '买入', account: 1001, codes: ['148002'] },
     more: { price: '101.5', trdrivaltrader: 'W001', trdrivalinvestor: 'WI001', cbpconfer_id: '74', remark: '1' },
   },
+  ...['意向申报', '定价申报'].map((way) => ({
+    ...{ ...bonds, tab: '大宗交易', way, asks: way, side: '买入', codes: ['600000', '600001'] },
+    more: { contactor: '周岚', contactinfo: '021' },
+  })),
+  {
+    ...bonds,
+    tab: '上海固收平台',
+    way: '点击成交申报',
+    asks: '点击成交申报',
+    side: '卖出',
+    codes: ['175301'],
+    more: firm,
+  },
+  {
+    ...bonds,
+    tab: '深圳固收平台',
+    way: '点击成交报价',
+    asks: '点击成交申报',
+    side: '卖出',
+    codes: ['148301'],
+    more: { ...firm, min_deal_amount: '10' },
+  },
+  { ...bonds, tab: '债券回售', asks: '债券回售', codes: ['110001'], more: {} },
+  { ...bonds, tab: '债券回售', way: '债券转股/换股', asks: '债券转股/换股', codes: ['110001'], more: {} },
+  {
+    ...{ ...bonds, tab: '上海协议回购', asks: '成交申报确认', codes: ['175301', '175302'] },
+    more: { ...repo, trdrivalcompany: '9001', trdrivaltradername: '江海证券自营' },
+  },
+  {
+    ...{ ...bonds, tab: '深圳协议回购', asks: '初始交易确认', codes: ['148301', '148302'] },
+    more: { ...repo, trdrivalinvestor: 'WI001', trdrivalcompany: '9001' },
+  },
+  {
+    ...{ ...bonds, tab: '债券借贷', asks: '债券借贷初始交易确认', codes: ['148302'] },
+    more: {
+      ...{ price: '2.5', buybackDays: '7', pledged: '148301', instrqty: '1000', cbpconfer_id: '75' },
+      ...{ trdrivaltrader: 'W001', trdrivalinvestor: 'WI001', trdrivalcompany: '9001' },
+    },
+  },
 ];
 
 simulatePages('declared page', async (world) => {
@@ -60,6 +105,10 @@ simulatePages('declared page', async (world) => {
   const { exchange } = firm.practice;
   for (const stkcode of pages[0]!.codes)
     exchange.accounts.get(1011)!.hold(exchange.security({ market: marketType.CW, stkcode }), 1_000_000);
+  // it can be put back, or become shares
+  exchange.accounts
+    .get(bonds.account)!
+    .hold(exchange.security({ market: marketType.sh, stkcode: '110001' }), 1_000_000);
   const window = await openWindow(world);
   const { hand, told } = window;
   const faults: string[] = [];
@@ -72,11 +121,16 @@ simulatePages('declared page', async (world) => {
     await pass(400);
     if (field(name)?.role === 'combobox') await hand.press('Enter');
   };
-  const open = async ({ menu, tab }: Page) => {
+  const open = async ({ menu, tab, way }: Page) => {
     await window.openMenu(menu);
     for (let left = 300; left && !form(); left--) await pass(500);
     const tabs = [...document.querySelectorAll('.order-tabs *')].filter(isSeen);
     if (tab) await hand.click(tabs.findLast((one) => readable(one) === tab));
+    await pass(1000);
+    // what is to be known of repos is told once
+    await tidyUp(world, hand);
+    const ways = [...document.querySelectorAll('[aria-label=申报方式] label')].filter(isSeen);
+    if (ways.length) await hand.click(way ? ways.find((one) => readable(one) === way) : ways[0]);
     await pass(300);
   };
   /** Funds are bought for an amount. */
@@ -132,12 +186,12 @@ simulatePages('declared page', async (world) => {
     const sides = [...(form()?.querySelectorAll('[data-field=opType] label') ?? [])];
     const side = sides.find((one) => readable(one) === page.side);
     // a machine that has just woken takes no clicks
-    if (!side || !field(Object.keys(page.more).at(-1) ?? 'num')) return tell(`can't open ${page.menu}`);
-    await hand.click(side);
+    if ((page.side && !side) || !field(Object.keys(page.more).at(-1) ?? 'num')) return tell(`can't open ${page.menu}`);
+    if (side) await hand.click(side);
     await fillIn('stock', pick(page.codes));
     await fillIn('projectid', fundAccountOf({ projectid: page.account }));
-    await fillIn('num', String(num));
-    for (const [name, text] of Object.entries(page.more)) await fillIn(name, text);
+    const values = 'num' in page.more ? page.more : { num: '', ...page.more };
+    for (const [name, text] of Object.entries(values)) await fillIn(name, text || String(num));
     tell(`${page.menu} ${num}`);
     const stalling = chance(35) ? firm.practice.faults.add({ kind: 'stall' }) : undefined;
     let said = await send(page, num, () => true);
