@@ -12,7 +12,10 @@ import { openConditionEditor } from './condition-editor';
 
 const words: Readonly<Record<ConditionCommand, string>> = { active: '启动', stop: '停止', delete: '删除' };
 
-const changes = new ConditionChanges({ ...conditionDesk, orders: () => tradeCacheStore.getConditionOrder() });
+const changes = new ConditionChanges({
+  ...{ ...conditionDesk, cache: tradeCacheStore },
+  orders: () => tradeCacheStore.getConditionOrder(),
+});
 export const ordersOf = (rows: readonly TradeRow[]): TradeRow[] => changes.ordersOf(rows);
 
 /** As they are shown with a question: records change in place, and may be others by the time of its answer. */
@@ -51,6 +54,12 @@ twinConditions.onFound(async (found) => {
   if (!(await askReader(ask, systemClock))) return;
   const twins = shownNow(twinConditions.among(found));
   if (twins.length) await changeConditions('delete', twins);
+});
+
+changes.onRestarted(async (found) => {
+  const message = `${found.length}条条件单（${namedFew(found)}）停止后又在运行：此前结果未知的启动可能刚刚生效，或由他人启动。是否再次停止？`;
+  const ask = () => confirm({ title: '条件单又在运行', message, confirmText: '停止' });
+  if (await askReader(ask, systemClock)) await changeConditions('stop', shownNow(ordersOf(found)));
 });
 
 const changing = (command: ConditionCommand): ListAction => ({
