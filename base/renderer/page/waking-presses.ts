@@ -46,7 +46,10 @@ export function leaveWakingPresses(): void {
       type,
       (event) => {
         // one that was made by a key has no count
-        if (!isLeft || !event.detail) return;
+        if (!event.detail) return;
+        // it may have slept while the button was down
+        if (!isLeft && isWaking()) return leave(event);
+        if (!isLeft) return;
         event.preventDefault();
         event.stopImmediatePropagation();
       },
