@@ -1,6 +1,6 @@
 import { mkdtempSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { BOUNCE, formatDate, match_type_const, order_status_const, PB_LBM } from '@ob/trade';
+import { BOUNCE, formatDate, match_type_const, order_status_const, PB_LBM, READING } from '@ob/trade';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { accountRight } from '../account-right';
 import { logInFirst, main, practice } from '../logged-in';
@@ -606,6 +606,8 @@ it('orders on the simple page by keys alone, from the account to the books', asy
   await press(main, 'Enter');
   await dialog().getByText('通过').first().waitFor();
   expect(placed()).toEqual([]);
+  // the last purchase was left without an answer, and he is asked about it
+  await main.waitForTimeout(READING);
   await press(main, 'Enter');
   await until('the order', () => placed().length);
   expect(placed()).toEqual([['0B', 200]]);
