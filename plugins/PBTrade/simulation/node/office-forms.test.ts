@@ -159,8 +159,9 @@ simulatePages('office forms', async (world) => {
       const again = await open(button);
       const now = again ? filledIn(again) : {};
       if (recordOf(booksOf(world), now) === record)
+        // an empty number may be kept as 0, where nobody asks for it
         for (const name of Object.keys(now))
-          if (typed[name] !== undefined && now[name] !== typed[name])
+          if (typed[name] !== undefined && (now[name] || '0') !== (typed[name] || '0'))
             fault(`${name} was saved as ${typed[name]}, and is ${now[name]}`);
       await tidyUp(world, hand);
     }

@@ -29,7 +29,9 @@ simulatePages('rights page', async (world) => {
     host.router.navigateTo(menu);
     await pass(between(1000, 2500));
     const page = seen(`[data-menu="${menu}"]`)!;
-    const row = pick([...page.querySelectorAll('.GridRow')].filter(isSeen));
+    // who takes his own roles away has no page any more
+    const isOther = (one: Element) => isSeen(one) && !readable(one).includes('80012');
+    const row = pick([...page.querySelectorAll('.GridRow')].filter(isOther));
     await hand.click(row.querySelector('[role=gridcell]'));
     await pass(400);
     const id = Number(/\b\d+\b(?= )/.exec(readable(row).replace(/^\d{4} (?=\d+ )/, ''))?.[0]);
