@@ -13,6 +13,8 @@ const VOTE = '00';
 const LOCKING = ['7H', '7I'];
 /** Its manager wants it back, and somebody has to agree. */
 const WANTED_BACK = '5';
+/** No security: a password for votes becomes valid, or void. */
+const PASSWORD = '369999';
 /** Money has no code. */
 const NONE = '000000';
 /** What is taken back and ordered anew with two keys goes out at the market's price, as soon as the old one is gone. */
@@ -52,10 +54,11 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
     const letter = typeof market === 'number' ? String.fromCharCode(market) : market;
     const isWantedBack =
       instr?.confirmstatus === WANTED_BACK && instr.awaitlist.some(({ userid }) => Number(userid) === uid);
-    const side = isWantedBack ? '撤单' : businessProps[bsflag]?.text;
+    const side = isWantedBack ? '撤单' : stkcode === PASSWORD ? '密码服务' : businessProps[bsflag]?.text;
     // others follow the market, and their question says so; bonds have a mode of their own
     const follows = Object.entries(params).some(([name, mode]) => name.endsWith('pricemode') && mode === FOLLOW);
-    const hasPrice = bsflag !== VOTE && !follows && [undefined, 0, LIMIT].includes(row.pricemode);
+    const hasPrice =
+      bsflag !== VOTE && stkcode !== PASSWORD && !follows && [undefined, 0, LIMIT].includes(row.pricemode);
     const like = `${projectid} ${stkcode} ${bsflag}`;
     if (id === CANCEL) cancelled.set(like, { at: now(), instr });
     const old = cancelled.get(like);
