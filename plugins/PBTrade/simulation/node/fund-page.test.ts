@@ -109,14 +109,19 @@ simulatePages('fund page', async (world) => {
     tell(`${said} "${text}"; the firm has ${found}`);
     faults.push(...faultsOfAnswer(`${order.qty} of ${order.code}`, { said, text }, found));
   };
+  /** Of what was bought for an amount his list has the shares. */
+  const listed = ({ code, side }: Typed) =>
+    [...(seen('.list-tab')?.querySelectorAll('.GridRow') ?? [])].filter((row) =>
+      [code, side!].every((text) => readable(row).includes(text)),
+    ).length;
   /** He wants it once, and orders again until he is told that he has it, or reads it in his list. */
   const orderOnce = async (page: Page) => {
     const order = wish(page);
     const form = formOf(calm, page, order);
     tell(`wants once ${JSON.stringify(order)}`);
+    const before = listed(order);
     for (let times = between(2, 5); times > 0; times--) {
-      const list = readable(seen('.list-tab')).replaceAll(',', '');
-      if (new RegExp(` ${order.qty}(\\.00)? `).test(list)) break;
+      if (listed(order) > before) break;
       await form.type(order);
       const patience = pick([0, 1000, 150_000, 150_000]);
       const agrees = (asked: string) => !/结果未知/.test(asked);

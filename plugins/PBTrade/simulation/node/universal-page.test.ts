@@ -60,12 +60,11 @@ const businesses: readonly Business[] = [
 simulatePages('universal page', async (world) => {
   const { pick, between, chance, tell, pass, firm, clock } = world;
   const { exchange } = firm.practice;
-  for (const id of ACCOUNTS)
-    for (const [market, stkcode] of [
-      ['1', '600000'],
-      ['0', '000001'],
-    ])
-      exchange.accounts.get(id)!.hold(exchange.security({ market, stkcode })!, 1_000_000);
+  const held = [
+    { market: '1', stkcode: '600000' },
+    { market: '0', stkcode: '000001' },
+  ];
+  for (const id of ACCOUNTS) for (const one of held) exchange.accounts.get(id)!.hold(exchange.security(one), 1_000_000);
   const window = await openWindow(world);
   const quick = carelessHand(world, window.hand);
   const calm = orderForm(world, window.hand);
