@@ -1,4 +1,4 @@
-import { adviceStatus, formatQty, PB_LBM } from '@ob/trade';
+import { adviceStatus, formatQty, PB_LBM, type TradeRow } from '@ob/trade';
 import type { Advice } from '../../../../practice/common/exchange/advices';
 import { carelessHand, pressOn } from './careless.testing';
 import { takeBack } from './day-lists.testing';
@@ -110,7 +110,11 @@ simulatePages('intentions page', async (world) => {
     if (!seen('.intention-panel')) await window.openMenu('交易意向');
     if (known.length < 6 && chance(50)) advise();
     await pass(500);
-    const cancel = async () => void faults.push(...(await takeBack(world, window)));
+    // the lists have his own, of the intention in the form
+    const isListed = (one: TradeRow) =>
+      one['directoperid'] === 100001 &&
+      panel().includes(exchange.advices.get(Number(one['advicesno']))?.name ?? 'none');
+    const cancel = async () => void faults.push(...(await takeBack(world, window, undefined, isListed)));
     const leave = () => window.reload(world.isSudden());
     // what he wants to click may have gone
     await pick([orderWithCare, orderWithCare, orderWithCare, orderInHurry, orderInHurry, cancel, leave])().catch(
