@@ -83,11 +83,12 @@ simulatePages('intentions page', async (world) => {
     const qty = 100 * ++count;
     if (chance(30)) interfere(advice);
     await form.fill('num', String(qty));
+    const before = exchange.instrs.size;
     const meant = { accounts: [projectid], side: '证券买入', code: stkcode, qty };
     tell(`orders ${qty} of ${name}, of which ${leftOf(advice)} are left`);
     if (chance(40)) clock.after(between(0, 4000), () => interfere(advice));
     const { said, text } = await form.send(meant, (asked) => tell(`agrees to ${asked.slice(0, 300)}`));
-    const there = [...exchange.instrs.values()].filter(({ instrqty }) => instrqty === qty);
+    const there = [...exchange.instrs.values()].slice(before).filter(({ instrqty }) => instrqty === qty);
     tell(`${said} "${text}"; the firm has ${there.length}, of ${there.map((one) => one.advicesno)}`);
     faults.push(...faultsOfAnswer(`${qty} of ${name}`, { said, text }, [there.length]));
     if (there.some((one) => Number(one.advicesno) !== advicesno))

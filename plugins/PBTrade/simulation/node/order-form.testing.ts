@@ -32,6 +32,8 @@ interface SendWishes {
   agrees?(asked: string): boolean;
   /** Instead of Enter. */
   begin?(): Promise<void>;
+  /** The dialog that the form stands in. */
+  inside?: string;
 }
 
 /** The terminal waits two minutes for an answer before it gives up. */
@@ -111,17 +113,19 @@ export function orderForm(
         patience = PATIENCE,
         agrees = () => true,
         begin = () => hand.press('Enter'),
+        inside,
       }: SendWishes = {},
     ): Promise<Answer> {
+      const questionOfIt = () => (inside && question()?.matches(inside) ? undefined : question());
       let [isPressed, isAsked] = [false, false];
       await begin();
       for (let left = PATIENCE; left > 0; left -= 100) {
         await pass(100);
-        const asked = question();
+        const asked = questionOfIt();
         isAsked ||= asked !== undefined;
         if (asked && !isPressed) {
           await pass(between(600, 3000));
-          if (question() !== asked) continue;
+          if (questionOfIt() !== asked) continue;
           // some securities ask for a signature first
           const unread = [...asked.querySelectorAll('label')].find((one) => /已阅读/.test(readable(one)));
           if (unread && !unread.querySelector('input')?.checked) {
@@ -195,8 +199,8 @@ export async function tidyUp({ pass }: World, hand: Hand): Promise<string> {
     // what he hasn't sent he gives up
     const isLeaving = /确定退出/.test(readable(question()));
     const close = (isLeaving ? undefined : named(/^(关闭|取消)$/)) ?? named(/^(确定|确认|我知道了)$/);
-    if (times < 6) await hand.press('Escape');
-    else if (close) await hand.click(close);
+    if (times >= 6 && close) await hand.click(close);
+    else await hand.press('Escape');
     // keys that wake the machine do nothing
     await pass(times < 6 ? 100 : 500);
   }

@@ -59,7 +59,13 @@ export const simulatePages = (name: string, live: (world: World) => Promise<read
   simulate(name, live, { securities: 1200, days: 1, patience: 10 * 60_000 });
 
 /** One at a time: its document is this process's. */
-export async function openWindow(world: World, account = '100001', isBackOffice = false): Promise<TradingWindow> {
+export async function openWindow(
+  world: World,
+  account = '100001',
+  isBackOffice = false,
+  /** Other plugins beside those of its desk. */
+  beside: readonly string[] = [],
+): Promise<TradingWindow> {
   const folder = mkdtempSync(join(tmpdir(), 'window-'));
   const found: string[] = [];
   let chosen: readonly string[] = [];
@@ -69,7 +75,7 @@ export async function openWindow(world: World, account = '100001', isBackOffice 
       chosen = [];
       return paths;
     };
-    return openPage(world, folder, account, choose, isBackOffice);
+    return openPage(world, folder, account, choose, isBackOffice, beside);
   };
   let page = await open();
   const reader = openReader(world, Number(account));
@@ -138,6 +144,7 @@ async function openPage(
   account: string,
   chosen: () => readonly string[],
   isBackOffice: boolean,
+  beside: readonly string[],
 ) {
   const { clock, firm, pass, tell } = world;
   // a page begins with modules that remember nothing
@@ -164,7 +171,8 @@ async function openPage(
     onQuit: (save: () => void | Promise<void>) => void saves.push(save),
   };
   const client = createClient(ipc, request.port, clock, { db: request.tables });
-  const fetch = async () => ({ json: async () => (isBackOffice ? plugins.office : plugins.traders) });
+  const manifest = { ...(isBackOffice ? plugins.office : plugins.traders), ...pluginsOf(beside) };
+  const fetch = async () => ({ json: async () => manifest });
   Object.assign(globalThis, { OB, client, logger, fetch, plugins: {} });
   const views = openViews(clock, programs, OB);
   await import('../../../../base/renderer/page/main/start');
