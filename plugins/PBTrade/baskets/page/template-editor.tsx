@@ -45,6 +45,8 @@ class TemplateEditor {
   private unknown = '';
   /** What of it the firm has taken, when it doesn't take its securities. */
   private saved = '';
+  /** Those that were there before a new one was asked for, and nobody answered. */
+  private before: ReadonlySet<string> | undefined;
   private origins: ReadonlyMap<string, string> = new Map();
   private readonly host: MembersHost = {
     righttype: () => this.righttype,
@@ -154,6 +156,13 @@ class TemplateEditor {
     return false;
   }
 
+  /** Its name is taken then, and it has nothing in it. */
+  private get madeUnheard(): TradeRow | undefined {
+    const { before, name, righttype } = this;
+    const isMeant = (one: TradeRow) => textOf(one['indexname']) === name && textOf(one['righttype']) === righttype;
+    return before && tradeCacheStore.getBasketInfo().find((one) => isMeant(one) && !before.has(textOf(one['indexid'])));
+  }
+
   private async write(rows: readonly TradeRow[]) {
     const told = (state: string, reason = '') => rows.map((row) => ({ row, state, reason }));
     const { indexid, name: indexname, righttype } = this;
@@ -161,10 +170,13 @@ class TemplateEditor {
       const action = indexid ? indexAction.modify : indexAction.create;
       this.saved = '';
       const info = indexInfo({ indexid, indexname, righttype }, action, User.PB_USERINFO.uid);
+      const before = new Set(tradeCacheStore.getBasketInfo().map((one) => textOf(one['indexid'])));
       const { errcode, errmsg, data } = await basketTemplateCache.createIndexInfo(info);
-      if (errcode) return told(failureOf(errcode), errmsg);
+      if (!indexid && errcode === TIMED_OUT) this.before ??= before;
+      const made = indexid ? undefined : this.madeUnheard;
+      if (errcode && !made) return told(failureOf(errcode), errmsg);
       // who tries again fills this one
-      this.indexid ||= textOf(data[0]?.['indexid']);
+      this.indexid ||= textOf((made ?? data[0])?.['indexid']);
       this.known = this.mark;
       if (!this.indexid) return told('refused', '系统没有返回篮子编号');
       this.saved = `${indexid ? '名称和类型已保存' : '篮子已新建'}，成分`;

@@ -103,6 +103,7 @@ simulatePages('template page', async (world) => {
     if (chance(15)) drawElsewhere();
     if (!editor()) return tell(`something else is asked: ${readable(question())}`);
     if (chance(15)) firm.practice.faults.add({ kind: 'refuse', funcid: IMPORT_INDEX_STK_DETAIL, times: 1 });
+    if (!template && chance(25)) firm.practice.faults.add({ kind: 'lose', funcid: CREATE_INDEX_INFO });
     const wanted = rows();
     tell(`${isHurried ? 'in a hurry ' : ''}saves ${template?.indexname} as ${name}: ${textIn(wanted)}`);
     const asked = editor();
@@ -116,7 +117,8 @@ simulatePages('template page', async (world) => {
       return '';
     };
     let said = await save();
-    if (/结果未知/.test(said) && chance(60)) {
+    const isUnheard = /结果未知/.test(said);
+    if (isUnheard && chance(60)) {
       tell(`tries again: "${said}"`);
       await pass(1500);
       await hand.press('Escape');
@@ -130,8 +132,12 @@ simulatePages('template page', async (world) => {
     if (!said) faults.push(`nobody says what became of ${name}`);
     if (said === 'done' && !isThere) faults.push(`${name} was saved as ${textIn(wanted)}, and is ${textIn(there)}`);
     // its name may have been saved without its securities
-    const isNamed = name !== template?.indexname && now !== undefined && !/已新建|名称和类型已保存/.test(said);
-    if (/未保存/.test(said) && (isThere || isNamed)) faults.push(`${name} was told as unsaved, and is there: ${said}`);
+    const isNamed =
+      !isUnheard && name !== template?.indexname && now !== undefined && !/已新建|名称和类型已保存/.test(said);
+    if (/未保存/.test(said) && ((isThere && textIn(before) !== textIn(wanted)) || isNamed))
+      faults.push(`${name} was told as unsaved, and is there: ${said}`);
+    // each is called otherwise: it was made by the press before
+    if (/已存在/.test(said)) faults.push(`${name} can't be saved any more: ${said}`);
     const lost = [...(before?.keys() ?? [])].filter((code) => !membersOf(template!.indexid).has(code));
     if (isThere && !isRemoving && lost.length)
       faults.push(`${name} had ${textIn(before)}, and has lost ${lost}, which nobody has removed`);
