@@ -32,8 +32,13 @@ const quoteOf = (over: Partial<CachedQuote> = {}): CachedQuote => ({
   ...{ buyprice1: 9.99, saleprice1: 10.01, ...over },
 });
 
+let money: number;
 class Account extends Asset {
-  readonly detail = { t1insassetavl: 1_000_000 };
+  readonly detail = {
+    get t1insassetavl() {
+      return money;
+    },
+  };
 }
 
 let clock: ManualClock;
@@ -120,6 +125,7 @@ beforeEach(() => {
   clock = new ManualClock(1_000_000);
   [quotes, faults] = [new Emitter(), new Emitter()];
   holding = 0;
+  money = 1_000_000;
   hasAccount = true;
   ends.clear();
   isWithDealer = false;
@@ -1048,6 +1054,34 @@ describe('a cancel and Enter', () => {
       expect(sent()[1]).toEqual(['0B', price, trade.now.most]);
     },
   );
+
+  test.each([
+    ['whose price stays', 10.01],
+    ['whose price comes only then', 0],
+  ])('wait for all the money of a purchase %s, where some was left beside it', async (_which, price) => {
+    const { trade } = open({ balance_default: '' });
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.now.typeNum('200');
+    trade.enter();
+    await settle();
+    money = 1500;
+    trade.now.recheck();
+    cancelled = { ...cancelled, ordered: 200, cancelled: 200 };
+    trade.cancelling(['1']);
+    trade.enter();
+    quotes.fire(quoteOf({ saleprice1: price, lastprice: price, closeprice: price }));
+    await end(trade, 'cancelled');
+    quotes.fire(quoteOf());
+    clock.advance(10);
+    await settle();
+    expect(send).toHaveBeenCalledTimes(1);
+    money = 3600;
+    trade.now.recheck();
+    clock.advance(10);
+    await settle();
+    expect(sent()[1]).toEqual(['0B', 10.01, 200]);
+  });
 
   test('leave what can be ordered again in the form when the time for them is over', async () => {
     const trade = await selling();

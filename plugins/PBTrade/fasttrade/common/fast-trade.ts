@@ -353,14 +353,16 @@ export class FastTrade implements Disposable {
       return;
     }
     const freed = this.takeRest(old.kids);
-    const wanted = Math.min(Number(order.form.values.num) || freed, freed);
+    const wanted = Math.min(Number(order.form.values.num) || freed, freed) || 1;
     const price = Math.min(...old.kids.map((kid) => this.host.cancelledOf(kid, order).price));
     this.begin(active, true);
-    // the money of a purchase buys less at a higher price
-    const least = (active === 'Buy' && price > 0 ? Math.min(wanted, order.boughtFor(mul(wanted, price))) : wanted) || 1;
     const waiting = new DisposableStore();
     this.returning = { old, side: active, dispose: () => waiting.dispose() };
-    const isFree = () => order.most >= least;
+    const isFree = () => {
+      // the money of a purchase buys less at a higher price, which may come only now
+      const isDearer = active === 'Buy' && price > 0 && Number(order.form.values.price) > price;
+      return order.most >= (isDearer ? order.boughtFor(mul(wanted, price)) || 1 : wanted);
+    };
     const place = () => {
       this.stopReturning();
       order.fillNum();
