@@ -99,9 +99,33 @@ simulatePages('limit-up page', async (world) => {
     }
     return { said: 'silent', text: saidAbove() };
   };
+  /** A colleague has the same idea, just before: the later one of both is asked to take his back. */
+  const submitAsTwin = async (name: string, size: number) => {
+    const create = conditions.create.bind(conditions);
+    conditions.create = (info, user, over) => {
+      conditions.create = create;
+      const { strategy_sno } = create({ ...info, strategy_name: '' }, { uid: 100008, name: '' });
+      tell(`a colleague has ${size}, too, as ${strategy_sno}`);
+      return create(info, user, over);
+    };
+    const { said, text } = await submit();
+    conditions.create = create;
+    for (let left = 100; left && !/他人刚刚下达/.test(readable(question())); left--) await pass(100);
+    const asked = await readQuestion(world);
+    tell(`${said} "${text}", and reads ${readable(asked)}`);
+    if (!/他人刚刚下达/.test(readable(asked))) return;
+    const before = told.length;
+    await hand.press('Enter');
+    await pass(3000);
+    const isDone = told.slice(before).some((one) => /已删除1条/.test(one));
+    const { length } = strategies().filter((one) => one[name] === size);
+    tell(`${isDone ? 'deleted' : 'kept'}; there are ${length}`);
+    if (isDone && length !== 1) faults.push(`his own ${size} was to go, and ${length} are there`);
+  };
   const order = async () => {
     const { name, size } = await write(hand);
     tell(`wants ${size}`);
+    if (chance(25)) return submitAsTwin(name, size);
     const answered = await submit();
     const there = strategies().filter((one) => one[name] === size).length;
     tell(`${answered.said} "${answered.text}"; the firm has ${there}`);
