@@ -132,6 +132,17 @@ test('why the firm has refused an order stays there when its manager’s change 
   expect([store.form.errorMsg, store.form.values.num]).toEqual([expect.stringContaining('交易意向已终止'), '2000']);
 });
 
+test('a price that its manager allows by now is no longer called wrong', async () => {
+  const store = open();
+  await store.setOrderData(advice({ adviceprice: 9 }));
+  store.typePrice('9.5');
+  await store.form.submit();
+  expect(store.form.errorMsg).toMatch(/^指令价格超过指令限定价格9.00/);
+  pushed = advice({ adviceprice: 10, modifytime: 20260101100000 });
+  changed.fire();
+  expect([store.form.errorMsg, store.form.values.price]).toEqual(['', '9.5']);
+});
+
 test('an intention that is being loaded comes, whatever is pushed of the one before it, and as its manager wants it by then', async () => {
   const store = open();
   await store.setOrderData(advice());

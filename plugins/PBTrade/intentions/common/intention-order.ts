@@ -248,8 +248,9 @@ export class IntentionOrderStore extends OrderModel {
     const { form, algorithm } = this;
     const limit = numberOf(advice[F.FN_ADVICEPRICE]) || 0;
     this.selectedInstr = advice;
-    // what became of the last order is still so
-    if (!keepsTyped) form.hush();
+    // what became of the last order is still so; what was wrong with the price was so by another limit
+    if (keepsTyped) form.$('price').invalidate(undefined);
+    else form.hush();
     form.set({
       ...{ stock, opType, projectid: textOf(advice[F.FN_PROJECTID]), bsflag: textOf(advice[F.FN_BSFLAG]) },
       ...{ advicesno: textOf(advice[F.FN_ADVICESNO]), adviceprice: limit },
