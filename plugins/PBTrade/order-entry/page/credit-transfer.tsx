@@ -45,7 +45,7 @@ export function openCreditTransfer(): void {
     ...{ title: NAME, className: 'credit-transfer-popup', modal: true, style: { width: 860 } },
     content: <CreditTransferPanel {...{ transfer, told }} />,
     buttons: ['划转', '关闭'],
-    async onBtnClick(press): Promise<boolean> {
+    async onBtnClick(press) {
       if (press === 1) return true;
       const ask = (doubt: string) => confirm({ message: `${doubt}。确定继续划转？` });
       const { wanted } = transfer;
@@ -61,7 +61,7 @@ export function openCreditTransfer(): void {
       const sending = send(transfer);
       followOutcomes(NAME, transfer.wanted.length, sending);
       tell(await sending);
-      return popup.isClosed;
+      return false;
     },
     popupWillClose: () => stop(),
   });
