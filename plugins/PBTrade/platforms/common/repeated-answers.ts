@@ -16,10 +16,10 @@ export interface RepeatHost {
 /** The day's instructions that answer a whole declaration: lists may show it until one is ordered. */
 function answersAmong(instrs: Iterable<TradeRow>, { stkcode, projectid, terms, sides }: Quote): readonly TradeRow[] {
   const { exec_id, ordersno, bsFlag } = sides[0]!.terms;
-  const number = (row: TradeRow, name: string) => [row[name], row['cbpconfer_id']].map(textOf).join();
+  const nameOf = (row: TradeRow) => [row['exec_id'], row['cbpconfer_id'], row['projectid']].map(textOf).join();
   const isMeant = (row: TradeRow) =>
     exec_id
-      ? number(row, 'exec_id') === number({ ...terms, exec_id }, 'exec_id') && `${row['projectid']}` === `${projectid}`
+      ? nameOf(row) === nameOf({ ...terms, exec_id, projectid })
       : // who stands between two sides gives both of them one number
         textOf(ordersno) !== '' && textOf(row['contractno']) === textOf(ordersno) && row['bsflag'] === bsFlag;
   return [...instrs].filter((row) => textOf(row['stkcode']) === stkcode && isMeant(row));
