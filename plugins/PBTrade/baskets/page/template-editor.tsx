@@ -22,6 +22,7 @@ import {
   indexAction,
   indexInfo,
   isMember,
+  isPublic,
   type MembersHost,
   marketNames,
   memberHeaders,
@@ -159,7 +160,8 @@ class TemplateEditor {
   /** Its name is taken then, and it has nothing in it. */
   private get madeUnheard(): TradeRow | undefined {
     const { before, name, righttype } = this;
-    const isMeant = (one: TradeRow) => textOf(one['indexname']) === name && textOf(one['righttype']) === righttype;
+    const isMeant = (one: TradeRow) =>
+      !isPublic(one) && textOf(one['indexname']) === name && textOf(one['righttype']) === righttype;
     return before && tradeCacheStore.getBasketInfo().find((one) => isMeant(one) && !before.has(textOf(one['indexid'])));
   }
 
