@@ -50,7 +50,8 @@ simulatePages('etf page', async (world) => {
   const window = await openWindow(world);
   const { hand } = window;
   /** Then he wants no question about single securities, once he has read one. */
-  const isSilent = chance(30);
+  const saysSo = chance(30);
+  let isSilent = saysSo;
   const quick = carelessHand(world, hand);
   const faults: string[] = [];
 
@@ -186,6 +187,8 @@ simulatePages('etf page', async (world) => {
         return hearOf(world, window, actionOf(told, parts, patience), 999, async () => {
           read.push(shown());
           await hand.click(buttonIn(part(place), new RegExp(`^${name}$`)));
+          // what has just come is drawn a moment later
+          await pass(200);
           read.push(shown());
         });
       },
@@ -223,12 +226,17 @@ simulatePages('etf page', async (world) => {
     const { code, qty, price } = order;
     // a click on a price orders against it
     const isByBook = chance(40);
+    // Enter leads from the quantity to the button of the side that the form is at
+    const isByKeys = chance(50) && seen('.etf-window [data-field=side]')?.textContent === side;
     const prices = new Set(isByBook ? [] : [price]);
     const what = `${side} ${qty} of ${code} at ${isByBook ? 'a price of the book' : price} for ${id}`;
     const clickPrice = async () => {
       const levels = [...document.querySelectorAll<HTMLButtonElement>('.etf-window .order-book .level')];
       const level = pick(levels.filter((one) => !one.disabled && one.matches(side === '买入' ? '.sale' : '.buy')));
       const look = () => prices.add(Number(level?.dataset['price']));
+      // so long it takes until his hand does what he has decided
+      look();
+      await pass(150);
       look();
       await hand.click(level);
       look();
@@ -240,12 +248,19 @@ simulatePages('etf page', async (world) => {
         if (!chosen('账户').includes(fundAccountOf({ projectid: id }))) await takeAccount(hand, id);
         await typeOrder(hand, order);
         await pass(between(600, 2000));
+        // an account that he no longer has can be typed, but not chosen
+        if (!nameOf(id).every((one) => readable(part('快速下单')).includes(one))) return undefined;
         const action = {
           ...actionOf('下单：', [code, side, ...nameOf(id), ` ${qty} `], patience),
-          ...(isSilent && { change: (asked: HTMLElement) => hand.click(named('label', '不再提醒', asked)) }),
+          ...(saysSo && { change: (asked: HTMLElement) => hand.click(named('label', '不再提醒', asked)) }),
         };
         const click = () => hand.click(buttonIn(part('快速下单'), new RegExp(`^${side}$`)));
-        return hearOf(world, window, action, 1, isByBook ? clickPrice : click);
+        const goOn = async () => {
+          await hand.press('Enter');
+          await pass(150);
+          await hand.press('Enter');
+        };
+        return hearOf(world, window, action, 1, isByBook ? clickPrice : isByKeys ? goOn : click);
       },
       isMine: (row) => row.instrqty === qty && row.stkcode === code,
       faultsOf: (rows) =>
@@ -301,6 +316,8 @@ simulatePages('etf page', async (world) => {
     );
   };
   const hurry = async () => {
+    // it may say so, too
+    isSilent = true;
     if (chance(30) || !chosen('账户')) await openFund(quick, pick(FUNDS));
     if (chance(30)) await takeAccount(quick, pick(ACCOUNTS));
     if (chance(50)) await typeOrder(quick, orderOf());
@@ -312,6 +329,9 @@ simulatePages('etf page', async (world) => {
     }
     await pressOn(world, quick);
   };
+  /** Who wants no question reads the price in the book, where it moves on. What he has clicked is looked at above. */
+  const unread = () =>
+    window.faults().filter((fault) => !isSilent || !/^nobody has read (price|what has just come) of/.test(fault));
   const leave = async () => {
     if (chance(50)) return window.reload(world.isSudden());
     tell('the page of ETF arbitrage begins anew');
@@ -324,23 +344,28 @@ simulatePages('etf page', async (world) => {
     await open();
     const what = pick([orderWithCare, orderWithCare, orderWithCare, orderOnce, lookAfterOrders, hurry, hurry, leave]);
     await what().catch(({ message }) => tell(`gave up: ${message}`));
-    faults.push(...window.faults());
+    faults.push(...unread());
     await pass(pick([100, 1000, 15_000]));
   }
   await world.recover(100_000);
-  faults.push(...(await window.stale(ACCOUNTS)), ...window.faults());
+  faults.push(...(await window.stale(ACCOUNTS)), ...unread());
   await open();
   await pass(5000);
-  const listed = rowsOf('当日业务').map((row) => readable(row).replaceAll(',', ''));
-  for (const number of new Set(instrs().map(({ instrsno }) => instrsno))) {
-    const rows = instrs().filter(({ instrsno }) => instrsno === number);
-    const [qty, matched] = (['instrqty', 'matchqty'] as const).map((field) =>
-      rows.reduce((sum, row) => sum + row[field], 0),
-    );
-    const shown = listed.find((one) => one.includes(` ${number} `));
-    if (!shown?.includes(` ${qty} ${matched} `))
-      faults.push(`${matched} of ${qty} are done of ${number}, and he sees ${shown}`);
-  }
+  // a hand in a hurry may have hidden a column
+  const hasColumns = readable(part('当日业务')).includes(' 编号 产品/账户 代码 名称 方向 价格 指令数量 成交数量 ');
+  const oldRows = () => {
+    const listed = rowsOf('当日业务').map((row) => readable(row).replaceAll(',', ''));
+    return [...new Set(instrs().map(({ instrsno }) => instrsno))].flatMap((number) => {
+      const rows = instrs().filter(({ instrsno }) => instrsno === number);
+      const sum = (field: 'instrqty' | 'matchqty') => rows.reduce((all, row) => all + row[field], 0);
+      const shown = listed.find((one) => one.includes(` ${number} `));
+      const is = ` ${sum('instrqty')} ${sum('matchqty')} `;
+      return shown?.includes(is) ? [] : [`${number} is at${is}, and he sees ${shown}`];
+    });
+  };
+  // something may have been filled just now
+  for (let times = 0; times < 10 && hasColumns && oldRows().length; times++) await pass(1300);
+  if (hasColumns) faults.push(...oldRows());
   tell(`${instrs().length} instructions`);
   await window.close();
   return faults;
