@@ -13,8 +13,10 @@ export function bookingOf(title: string, funcid: number): (params: TradeRow) => 
   const ask = (message: string) => confirm({ title, message, confirmText: '再次提交' });
   let untold: { readonly sent: string; isMade: boolean } | undefined;
   return async (params) => {
-    const last = { sent: JSON.stringify(params), isMade: false };
-    if (untold && untold.sent !== last.sent) {
+    const sent = JSON.stringify(params);
+    // who says no to the very same again is left with the try before it
+    const last = untold?.sent === sent ? untold : { sent, isMade: false };
+    if (untold && untold !== last) {
       const cameSince = await askAgain(besideUntold(untold), [params], ask, systemClock);
       const errmsg = cameSince ? (cameSince([params]).length ? MADE : '') : '未提交';
       if (errmsg) return { errcode: NOT_SENT, errmsg, data: [] };
