@@ -64,14 +64,16 @@ simulatePages('bond page', async (world) => {
     const typed: Typed = { ...order, qty: order.qty * business.unit };
     // what may be there already he doesn't want again
     const agrees = (asked: string) => !/结果未知|可能重复/.test(asked);
+    let isAgain = false;
     for (let times = between(1, 3); times > 0; times--) {
       const { said, text } = await calm.send(typed, (asked) => tell(`agrees to ${asked.slice(0, 300)}`), { agrees });
       const there = found(wanted);
       tell(`${said} "${text}"; the firm has ${there}`);
-      const isAgain = said === 'kept' && there.some(Boolean);
-      if (!isAgain)
-        faults.push(...faultsOfAnswer(`${business.tab} ${order.qty} of ${order.code}`, { said, text }, there));
+      // what he leaves then may be there since his first press
+      const answer = { said: isAgain && said === 'kept' ? 'unknown' : said, text };
+      faults.push(...faultsOfAnswer(`${business.tab} ${order.qty} of ${order.code}`, answer, there));
       if (said !== 'unknown') break;
+      isAgain = true;
       await pass(pick([100, 5000, 60_000]));
     }
   };

@@ -121,7 +121,8 @@ simulatePages('corrections page', async (world) => {
       await hand.press('Tab');
       const again = await saveForm(world, hand);
       tell(`once more: ${again.said} ${again.text.slice(0, 100)}`);
-      if (now.length && booked.length > before + 1) fault('is there twice');
+      const times = booked.length - before;
+      if (times > 1 || (again.said === 'done' && !times)) fault(`is there ${times} times in the end`);
     }
     const stays = await tidyUp(world, hand);
     if (stays) fault(`can't be closed: ${stays}`);
