@@ -21,7 +21,7 @@ import { doubtOfOrders, orderConfirm } from '../../confirm-popups/common/send-or
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
-import { callOffLost, type Desk, hear, openDesk, think, userStore } from './desk.testing';
+import { callOffLost, type Desk, faultsOfTold, hear, openDesk, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Baskets for several accounts at once, bought or rebalanced to. Whoever presses again, or comes back, has each share once, nobody holds
@@ -244,10 +244,9 @@ simulate('baskets', async (world) => {
   for (const row of booked) if (!reader.agreed.has(keyOf(row))) faults.push(`nobody agreed to ${keyOf(row)}`);
   for (const [key, times] of reader.agreed) {
     const there = booked.filter((row) => keyOf(row) === key).length;
-    const told = reader.told.filter(({ row }) => keyOf(row) === key).map(({ state }) => state);
-    const [done, gone] = [/done/, /refused|kept/].map((said) => told.filter((state) => said.test(state)).length);
-    if (there < done! || there > times - gone!)
-      faults.push(`${key} is there ${there} times, agreed to ${times} times, and told as ${told}`);
+    const told = reader.told.filter(({ row }) => keyOf(row) === key);
+    const sent = times - told.filter(({ state }) => state === 'kept').length;
+    faults.push(...faultsOfTold(key, { sent, there }, told));
   }
   for (const id of ACCOUNTS) {
     const own = booked.filter(({ projectid }) => projectid === id);

@@ -64,8 +64,8 @@ simulatePages('etf page', async (world) => {
     return [fundname, projectname] as const;
   };
   /** Of ETF arbitrage, as it notes. */
-  const instrs = () =>
-    [...exchange.instrs.values()].filter((row) => String(row.ori_param_value_instr_stk).includes('"ETF"'));
+  const isOwn = (row: InstrRow) => String(row.ori_param_value_instr_stk).includes('"ETF"');
+  const instrs = () => [...exchange.instrs.values()].filter(isOwn);
   const open = async () => {
     const stays = await tidyUp(world, hand);
     if (stays) faults.push(`it can't be closed: ${stays}`);
@@ -309,12 +309,8 @@ simulatePages('etf page', async (world) => {
     const times = timesOf(found());
     if (times > 1) faults.push(`${one.what} was wanted once, and is there ${times} times`);
   };
-  const lookAfterOrders = async () => {
-    const own = new Set(instrs());
-    faults.push(
-      ...(await lookAfter(world, window, USER, { list, isThere: (row) => own.has(row) || instrs().includes(row) })),
-    );
-  };
+  const lookAfterOrders = async () =>
+    void faults.push(...(await lookAfter(world, window, USER, { list, isThere: isOwn })));
   const hurry = async () => {
     // it may say so, too
     isSilent = true;
