@@ -1,7 +1,7 @@
 import { bsFlagConst, CoProgressStatus, PB_LBM, right_type_val, textOf } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { carelessHand, pressOn } from './careless.testing';
-import { buttonIn, canAgree, choose, labelled, readQuestion, tickRows, titleOf } from './dialogs.testing';
+import { buttonIn, canAgree, choose, labelled, readQuestion, saidOfRow, tickRows, titleOf } from './dialogs.testing';
 import { fieldIn, fill, named } from './fields.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { faultsOfAnswer, seen, tidyUp } from './order-form.testing';
@@ -16,17 +16,6 @@ const CODES = ['600000', '600005', '600010', '600015'];
 const PATIENCE = 150_000;
 const { MANAGE_CONDITION_ORDER, QUERY_CONDITION_ORDER_DATA } = PB_LBM;
 const calls = [MANAGE_CONDITION_ORDER, MANAGE_CONDITION_ORDER, MANAGE_CONDITION_ORDER, QUERY_CONDITION_ORDER_DATA];
-/** What a row says became of it. */
-const words = [
-  ['结果未知', 'unknown'],
-  ['导入中', 'silent'],
-  ['未提交', 'kept'],
-  ['已提交', 'done'],
-  ['成功', 'done'],
-  ['失败', 'refused'],
-  ['待导入', 'kept'],
-  ['有误', 'kept'],
-] as const;
 const SEND = /^条件单下达/;
 const { RZMR, ZQMC, ZQMR } = bsFlagConst;
 
@@ -93,7 +82,7 @@ simulatePages('condition sheet page', async (world) => {
       await pass(500);
     }
   };
-  const saidOf = (text: string) => words.find(([word]) => text.includes(word))?.[1] ?? 'silent';
+  const saidOf = (text: string) => saidOfRow(text) ?? 'silent';
   const isGoing = () => rows().some((row) => readable(row).includes('导入中'));
 
   const harm = () => {

@@ -39,6 +39,20 @@ export async function tickRows(hand: Hand, list: Element | undefined, numbers: r
   return rows.filter(isMeant).length === numbers.length;
 }
 
+const results = [
+  ['结果未知', 'unknown'],
+  ['导入中', 'silent'],
+  ['核对中', 'kept'],
+  ['未提交', 'kept'],
+  ['已提交', 'done'],
+  ['成功', 'done'],
+  ['失败', 'refused'],
+  ['待导入', 'kept'],
+  ['有误', 'kept'],
+] as const;
+/** What a row from a sheet says became of it. */
+export const saidOfRow = (row: string) => results.find(([word]) => row.includes(word))?.[1];
+
 /** What all that lies above the page says, without messages that go by themselves. */
 export const saidAbove = (): string => dialogs().map(saidIn).join(' | ');
 export const saidIn = (asked: Element | undefined) =>

@@ -2,7 +2,7 @@ import { utils, write } from '@e965/xlsx';
 import { bsFlagConst, PB_LBM } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { carelessHand, pressOn } from './careless.testing';
-import { buttonIn, readQuestion, tickRows, titleOf } from './dialogs.testing';
+import { buttonIn, readQuestion, saidOfRow, tickRows, titleOf } from './dialogs.testing';
 import { textOf } from './eye.testing';
 import { named } from './fields.testing';
 import type { Hand } from './hand.testing';
@@ -18,16 +18,6 @@ const { INSTR_ORDER_MULTI, RISK_PRECALC } = PB_LBM;
 const calls = [INSTR_ORDER_MULTI, INSTR_ORDER_MULTI, INSTR_ORDER_MULTI, RISK_PRECALC];
 const PATIENCE = 200_000;
 const COLLEAGUE = { uid: 100_010, name: '' };
-/** What a row says became of it. */
-const words = [
-  ['结果未知', 'unknown'],
-  ['导入中', 'silent'],
-  ['核对中', 'kept'],
-  ['成功', 'done'],
-  ['失败', 'refused'],
-  ['待导入', 'kept'],
-  ['有误', 'kept'],
-] as const;
 
 interface Line {
   readonly account: number;
@@ -162,7 +152,7 @@ simulatePages('import page', async (world) => {
     // those of the second sheet have no account
     const isOwn = (text: string) => text.includes(accountOf(line)) && text.split(' ').includes(kind.mark(line));
     const text = rows().map(readable).find(isOwn) ?? '';
-    return { text, said: words.find(([word]) => text.includes(word))?.[1] ?? 'missing' };
+    return { text, said: saidOfRow(text) ?? 'missing' };
   };
   /** Those that its user's page knows of. */
   const shown = async (line: Line) => {

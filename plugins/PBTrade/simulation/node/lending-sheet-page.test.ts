@@ -1,7 +1,7 @@
 import { PB_LBM } from '@ob/trade';
 import { clientOf } from '../../../../practice/common/base-info/accounts';
 import { carelessHand, pressOn } from './careless.testing';
-import { buttonIn, readQuestion } from './dialogs.testing';
+import { buttonIn, readQuestion, saidOfRow } from './dialogs.testing';
 import { textOf } from './eye.testing';
 import { named } from './fields.testing';
 import type { Hand } from './hand.testing';
@@ -18,15 +18,6 @@ const PATIENCE = 400_000;
 const ACCOUNTS = [1003, 1010, 1015];
 const CODES = ['000040', '000010', '000020'];
 const CAPTIONS = '客户编号,证券代码,借入数量,借入期限,可接受最高费率,专项融券日';
-/** What a row says became of it. */
-const words = [
-  ['结果未知', 'unknown'],
-  ['导入中', 'silent'],
-  ['成功', 'done'],
-  ['失败', 'refused'],
-  ['待导入', 'kept'],
-  ['有误', 'kept'],
-] as const;
 
 interface Line {
   readonly account: number;
@@ -51,7 +42,7 @@ simulatePages('lending sheet page', async (world) => {
   const saidOf = ({ qty }: Line) => {
     const rows = [...(panel()?.querySelectorAll<HTMLElement>('.GridRow') ?? [])].filter(isSeen);
     const text = rows.map(textOf).find((row) => row.split(' ').includes(String(qty))) ?? '';
-    return { text, said: words.find(([word]) => text.includes(word))?.[1] ?? 'missing' };
+    return { text, said: saidOfRow(text) ?? 'missing' };
   };
 
   const chooseSheet = async (own: Hand) => {
