@@ -17,7 +17,7 @@ import { WorkerTaskBridge } from '../../files/common/worker-task-bridge';
 import { instrHeading } from '../../files/node/order-folder.testing';
 import { threadWorkers } from '../../files/node/thread-workers.testing';
 import { openDesk, userStore } from './desk.testing';
-import { resultsIn, takeFiles, whenCurrent } from './order-files.testing';
+import { faultsOfResult, resultsIn, takeFiles, whenCurrent } from './order-files.testing';
 import { SharedFolder } from './shared-folder.testing';
 import { simulate, type World } from './world.testing';
 
@@ -201,12 +201,9 @@ simulate('files', async (world) => {
     const remarks = [...seen.values()].filter(({ name }) => name === file).map(({ remark }) => remark);
     const isSaid = remarks.some((remark) => /未发送|读取失败|没有当时的记录/.test(remark));
     const isDoubtful = remarks.some((remark) => remark.includes('没有当时的记录'));
-    if (there.length > 1) faults.push(`${no} is there ${there.length} times`);
     if (told === undefined && (there.length ? !isDoubtful : !isSaid))
       faults.push(`${no} has no result, and is there ${there.length} times`);
-    if (told?.startsWith('0') && !there.length) faults.push(`${no} was told as done, and isn't there`);
-    if (told && !told.startsWith('0') && !told.includes(UNKNOWN_RESULT) && there.length)
-      faults.push(`${no} is there, and was told: ${told}`);
+    faults.push(...faultsOfResult(no, there.length, told));
   }
   for (const { name, progressStatus } of seen.values()) {
     if (![complete, cancel, fail].some((status) => status === progressStatus))

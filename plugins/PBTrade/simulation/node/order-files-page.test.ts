@@ -1,12 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PB_LBM, textOf } from '@ob/trade';
-import { UNKNOWN_RESULT } from '../../files/common/row-results';
 import { instrHeading, OrderFolder } from '../../files/node/order-folder.testing';
 import { buttonIn } from './dialogs.testing';
 import { named } from './fields.testing';
 import { readable } from './layout.testing';
-import { resultsIn } from './order-files.testing';
+import { faultsOfResult, resultsIn } from './order-files.testing';
 import { seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
@@ -87,11 +86,8 @@ simulatePages('order files page', async (world) => {
   for (const [no, file] of rows) {
     const there = [...exchange.instrs.values()].filter((row) => textOf(row['local_report_no']) === no).length;
     const told = results.get(no) ?? results.get(file);
-    if (there > 1) faults.push(`${no} is there ${there} times`);
     if (told === undefined) faults.push(`${no} has no result, and is there ${there} times`);
-    if (told?.startsWith('0') && !there) faults.push(`${no} was told as done, and isn't there`);
-    if (told && !told.startsWith('0') && !told.includes(UNKNOWN_RESULT) && there)
-      faults.push(`${no} is there, and was told: ${told}`);
+    faults.push(...faultsOfResult(no, there, told));
   }
   await window.close();
   folder.remove();

@@ -1,4 +1,5 @@
 import { storeEvent } from '@ob/trade';
+import { UNKNOWN_RESULT } from '../../files/common/row-results';
 import type { WorkerTaskBridge } from '../../files/common/worker-task-bridge';
 import type { OrderFolder } from '../../files/node/order-folder.testing';
 import type { Desk } from './desk.testing';
@@ -74,4 +75,15 @@ export function resultsIn(folder: OrderFolder, columns: Record<string, string>, 
     }
   }
   return results;
+}
+
+/** What is wrong with what was answered to an instruction. `there`: how often the firm has it. */
+export function faultsOfResult(no: string, there: number, told = ''): string[] {
+  const isDone = told.startsWith('0');
+  const isRefused = told && !isDone && !told.includes(UNKNOWN_RESULT);
+  return [
+    ...(there > 1 ? [`${no} is there ${there} times`] : []),
+    ...(isDone && !there ? [`${no} was told as done, and isn't there`] : []),
+    ...(isRefused && there ? [`${no} is there, and was told: ${told}`] : []),
+  ];
 }
