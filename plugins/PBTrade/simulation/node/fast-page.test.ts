@@ -2,6 +2,7 @@ import { PB_LBM, READING, type TradeRow, textOf } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { verdictIn } from '../../../../scripts/soak/hand.mjs';
 import { carelessHand } from './careless.testing';
+import { isOpen } from './day-lists.testing';
 import { fill } from './fields.testing';
 import { isSeen, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
@@ -58,12 +59,12 @@ simulatePages('fast page', async (world) => {
       ({ projectid, stkcode }) => Number(projectid) === ACCOUNT && textOf(stkcode) === CODE,
     );
     const orders = own.flatMap(({ kid }) => cache.ordersOf(kid));
-    const isOpen = orders.some(({ orderstatus }) => !['5', '6', '8', '9'].includes(textOf(orderstatus)));
+    const isWaiting = orders.some(({ orderstatus }) => !['5', '6', '8', '9'].includes(textOf(orderstatus)));
     const isIncomplete = ({ kid, order_counts: count }: TradeRow) =>
       !Number(count) || cache.ordersOf(kid).length < Number(count);
     const isBusy = /处理中|自动下单/.test(readable(side()));
     const isUnsure = cache.recordsState !== 'complete' || cache.untold.rows.length > 0 || isBusy;
-    if (isOpen || isUnsure || own.some(isIncomplete)) return 0;
+    if (isWaiting || isUnsure || own.some(isIncomplete)) return 0;
     return orders.reduce((left, { matchqty }) => left - Number(matchqty), wanted);
   };
   /** By its key, or by the button. */
@@ -76,8 +77,6 @@ simulatePages('fast page', async (world) => {
   const takeBack = async () => {
     const isAll = chance(15);
     tell(isAll ? 'takes back all' : 'takes it back');
-    const isOpen = (one: ReturnType<typeof instrs>[number]) =>
-      one.instrstkstatus === '1' && one.matchqty < one.instrqty;
     const [open, heard] = [instrs().filter(isOpen), window.told.length];
     judge = () => {
       const text = window.told.slice(heard).findLast((one) => /^撤单：(成功|被拒) \d+ 条/.test(one));

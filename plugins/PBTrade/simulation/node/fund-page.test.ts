@@ -36,13 +36,13 @@ interface Page {
   /** Quantities and amounts are multiples of it. */
   readonly unit: number;
 }
-const EXCHANGE = { tab: '买卖', sides: ['买入', '买入', '卖出'], codes: [...ETFS!, ...LOFS!], unit: 100 };
-const LOF = { tab: '申赎', sides: ['申购', '赎回'], codes: LOFS!, unit: 1000 };
+const EXCHANGE = { tab: '买卖', sides: ['买入', '买入', '卖出'], codes: [...ETFS, ...LOFS], unit: 100 };
+const LOF = { tab: '申赎', sides: ['申购', '赎回'], codes: LOFS, unit: 1000 };
 const CARD_MENU = '多股东卡基金';
 const pages: readonly Page[] = [
   { menu: '基金指令', ...EXCHANGE },
   { menu: '基金指令', ...LOF },
-  { menu: '基金指令', tab: '申赎', sides: ['申购', '赎回'], codes: ETFS!, unit: 100_000 },
+  { menu: '基金指令', tab: '申赎', sides: ['申购', '赎回'], codes: ETFS, unit: 100_000 },
   { menu: CARD_MENU, ...EXCHANGE },
   { menu: CARD_MENU, ...LOF },
 ];
@@ -52,10 +52,10 @@ simulatePages('fund page', async (world) => {
   const { exchange, securities } = firm.practice;
   for (const id of [...ACCOUNTS, 1024]) {
     const account = exchange.accounts.get(id)!;
-    for (const stkcode of [...ETFS!, ...LOFS!]) {
+    for (const stkcode of [...ETFS, ...LOFS]) {
       const fund = exchange.security({ market: marketOf(stkcode), stkcode })!;
       account.hold(fund, 10_000_000);
-      if (ETFS!.includes(stkcode))
+      if (ETFS.includes(stkcode))
         for (const { security } of constituentsOf(securities, fund)) account.hold(security, 10_000_000);
     }
   }

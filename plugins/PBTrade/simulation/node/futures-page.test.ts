@@ -8,7 +8,8 @@ import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-for
 import { openWindow, simulatePages } from './window.testing';
 
 // Futures on their page: lots are opened by the form, by Enter or by one of its four buttons, and closed, added to or moved to a later
-// contract from the list of what is held, one or several, also while a colleague closes the same ones. Each order is there once, is told as it is, and nothing reaches the firm that its user hasn't read.
+// contract from the list of what is held, one or several, also while a colleague closes the same ones. Each order is there once, is told
+// as it is, and nothing reaches the firm that its user hasn't read.
 
 const calls = [
   ...[PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC],

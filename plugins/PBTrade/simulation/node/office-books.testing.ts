@@ -35,21 +35,10 @@ export function booksOf({ firm }: World): Books {
   const { staff, screens, workflows, exchange, parameters, organisations, dictionaries, businessTimes } = practice;
   const { marketDays, tradeControls, strategyLimits, etfFees, combinations, accountDesk, baskets } = practice;
   const { tradeTasks, tradeBills, productShares, cronJobs, serviceGroups, securityTasks } = practice;
-  const accounts = [...exchange.accounts].map(([, { available, project }]) => ({
-    available,
-    ...project,
-  }));
+  const accounts = [...exchange.accounts.values()].map(({ available, project }) => ({ available, ...project }));
+  const contacts = screens.rowsOf(ADMIN_PAGE.PRODUCT_CONTACTS);
   const roots = {
-    ...{
-      staff,
-      contacts: screens.rowsOf(ADMIN_PAGE.PRODUCT_CONTACTS),
-      workflows,
-      parameters,
-      organisations,
-      dictionaries,
-      businessTimes,
-      marketDays,
-    },
+    ...{ staff, contacts, workflows, parameters, organisations, dictionaries, businessTimes, marketDays },
     ...{ tradeControls, strategyLimits, etfFees, combinations, accountDesk, baskets, tradeTasks, tradeBills },
     ...{ cronJobs, serviceGroups, securityTasks, advices: exchange.advices },
     ...{ productShares, risk: exchange.risk, accounts },
