@@ -80,7 +80,8 @@ simulatePages('limit-up page', async (world) => {
         const text = `${answer()} ${told.slice(before).join(' ')}`;
         if (/结果未知/.test(answer())) return { said: 'unknown', text };
         if (/打板策略已提交/.test(text)) return { said: 'done', text };
-        return { said: isSigned ? 'refused' : 'kept', text };
+        if (!isSigned) return { said: 'kept', text };
+        return { said: text.trim() ? 'refused' : 'silent', text };
       }
       const read = await readQuestion(world);
       if (!read) continue;
@@ -95,6 +96,7 @@ simulatePages('limit-up page', async (world) => {
       }
       const isMeant = canAgree(read) && !/此前结果未知/.test(readable(read));
       tell(`${isMeant ? 'agrees to' : 'leaves'} ${readable(read)}`);
+      isSigned &&= isMeant;
       await hand.press(isMeant ? 'Enter' : 'Escape');
     }
     return { said: 'silent', text: saidAbove() };
