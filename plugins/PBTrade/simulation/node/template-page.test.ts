@@ -2,7 +2,7 @@ import { PB_LBM, textOf } from '@ob/trade';
 import { choose, labelled } from './dialogs.testing';
 import { fieldIn, fill, named } from './fields.testing';
 import { isSeen, question, readable } from './layout.testing';
-import { orderForm, seen, tidyUp } from './order-form.testing';
+import { faultsOfAnswer, orderForm, seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
 // Somebody draws up baskets, changes them and orders them from their list, while he changes them elsewhere too, or a colleague those of
@@ -185,6 +185,8 @@ simulatePages('template page', async (world) => {
     const came = [...exchange.instrs.values()].slice(known);
     const there = textIn(new Map(came.map(({ stkcode, instrqty }) => [stkcode, instrqty / num])));
     tell(`${said} "${text}"; the firm has ${there}`);
+    const times = new Set(came.map(({ stkcode }) => came.filter((one) => one.stkcode === stkcode).length));
+    faults.push(...faultsOfAnswer(`${num} of ${template.name}`, { said, text }, times.size ? [...times] : [0]));
     if (said === 'done' && !versions.includes(there))
       faults.push(`${num} of ${template.name} are ${versions}, and ${there} were ordered`);
   };
