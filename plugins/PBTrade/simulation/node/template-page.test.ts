@@ -118,7 +118,8 @@ simulatePages('template page', async (world) => {
     };
     let said = await save();
     const isUnheard = /结果未知/.test(said);
-    if (isUnheard && chance(60)) {
+    // the list that tells of it may not come at once, either
+    for (let left = isUnheard && chance(60) ? 3 : 0; left > 0 && /结果未知|已存在/.test(said); left--) {
       tell(`tries again: "${said}"`);
       await pass(1500);
       await hand.press('Escape');
