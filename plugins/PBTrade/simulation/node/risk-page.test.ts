@@ -181,6 +181,7 @@ simulatePages('risk page', async (world) => {
       tell(`saves ${shown()}: ${isUnsaved() ? 'unsaved' : 'saved'} ${told}; there are ${now} more`);
       if (now > 1) faults.push(`${shown()} is there ${now} times`);
       if (!isUnsaved() && !now) faults.push(`${shown()} was told as saved, and isn't there`);
+      if (isUnsaved() && !told) faults.push(`nobody says what became of ${shown()}`);
       if (isUnsaved() && now && !UNKNOWN.test(told) && !times) faults.push(`${shown()} was told as unsaved: ${told}`);
     }
     harms.clear();
