@@ -104,7 +104,7 @@ export const CreditTransferPanel = observer(function CreditTransferPanel({ trans
   }, [transfer]);
   const { pair, pairs, isIntoCredit, refusal, wanted } = transfer;
   // what has been typed since isn't done
-  const last = wanted.length && told.get() === DONE ? '' : told.get();
+  const last = wanted.length && told.get() === DONE ? `此前的${DONE}` : told.get();
   const [from, to] = isIntoCredit ? [pair?.general, pair?.credit] : [pair?.credit, pair?.general];
   return (
     <section className="credit-transfer" aria-label="担保品划转">

@@ -87,7 +87,7 @@ simulatePages('transfers page', async (world) => {
 
   /** What stands below the lists, and how that is meant. */
   const hear = (text = '') => ({ text, said: text && verdicts.find(([words]) => words.test(text))![1] });
-  const read = () => hear(readable(panel()?.querySelector('[role=status]')));
+  const read = () => hear(readable(panel()?.querySelector('[role=status]')).replace(/^此前的.*/, ''));
   /** He presses, reads each question, and hears what becomes of it. */
   const send = async (wish: Wish): Promise<string> => {
     const { qty } = wish;
