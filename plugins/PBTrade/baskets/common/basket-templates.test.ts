@@ -2,7 +2,14 @@ import { IMPORT_STATE, ImportRows, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { rowsToObjects } from '../../../../base/schema/common/convert';
-import { memberHeaders, memberImport, membersFault, membersRequest, textsOfMember } from './basket-templates';
+import {
+  madeSince,
+  memberHeaders,
+  memberImport,
+  membersFault,
+  membersRequest,
+  textsOfMember,
+} from './basket-templates';
 
 const securities = [
   securityOf({ market: '1', stkcode: '600000' }),
@@ -72,4 +79,15 @@ test('weights are fractions at the firm and per cent in tables, there and back',
   expect(sent).toMatchObject({ rightrate: 0.125, qty: '' });
   expect(textsOfMember(sent!)).toEqual(['沪市', '600000', '', '12.5', '']);
   expect(memberHeaders).toHaveLength(5);
+});
+
+test.each([
+  ['it', {}, '7'],
+  ['one that was there before', { indexid: '3' }, undefined],
+  ["everybody's", { sharetype: '0' }, undefined],
+  ['one that was filled elsewhere, and would lose its securities', { indexqty: '12' }, undefined],
+])('a new basket of which nobody has heard is found again: %s', (_which, over, found) => {
+  const wanted = { indexname: '甲', righttype: '1' };
+  const template = { ...wanted, indexid: '7', sharetype: '1', indexqty: '0', ...over };
+  expect(madeSince(new Set(['3']), [template], wanted)?.['indexid']).toBe(found);
 });

@@ -116,6 +116,18 @@ export function indexInfo(
   };
 }
 
+/** The one that was asked for without an answer: its name is taken then. What has securities in it was made by somebody else. */
+export function madeSince(
+  before: ReadonlySet<string>,
+  templates: readonly TradeRow[],
+  { indexname, righttype }: TradeRow,
+): TradeRow | undefined {
+  const isMeant = (one: TradeRow) => textOf(one['indexname']) === indexname && textOf(one['righttype']) === righttype;
+  return templates.find(
+    (one) => isMeant(one) && !isPublic(one) && !numberOf(one['indexqty']) && !before.has(textOf(one['indexid'])),
+  );
+}
+
 /** All that is in a template. Weights are fractions there, and per cent in tables. */
 export function membersRequest(indexid: string, righttype: string, rows: readonly TradeRow[]): TradeRow {
   const keys = ['market', 'stkcode', 'reptype', 'rightrate', 'qty', 'stkamt', 'remark'];

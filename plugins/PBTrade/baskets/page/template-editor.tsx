@@ -22,8 +22,8 @@ import {
   indexAction,
   indexInfo,
   isMember,
-  isPublic,
   type MembersHost,
+  madeSince,
   marketNames,
   memberHeaders,
   memberImport,
@@ -157,12 +157,9 @@ class TemplateEditor {
     return false;
   }
 
-  /** Its name is taken then, and it has nothing in it. */
   private get madeUnheard(): TradeRow | undefined {
-    const { before, name, righttype } = this;
-    const isMeant = (one: TradeRow) =>
-      !isPublic(one) && textOf(one['indexname']) === name && textOf(one['righttype']) === righttype;
-    return before && tradeCacheStore.getBasketInfo().find((one) => isMeant(one) && !before.has(textOf(one['indexid'])));
+    const { before, name: indexname, righttype } = this;
+    return before && madeSince(before, tradeCacheStore.getBasketInfo(), { indexname, righttype });
   }
 
   private async write(rows: readonly TradeRow[]) {
