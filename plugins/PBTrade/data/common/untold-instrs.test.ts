@@ -220,22 +220,27 @@ test('the firm is asked for what is missing once when an answer fails, and once 
   expect(untold.rows).toEqual([]);
 });
 
-test.each<[string, Parameters<UntoldInstrs['answered']>[1] | undefined, object, readonly number[]]>([
+const canceled = { instrstkstatus: '3' };
+test.each<[string, Parameters<UntoldInstrs['answered']>[1] | undefined, object, readonly number[], object?]>([
   ['it was unknown', { errcode: TIMED_OUT }, {}, [1, 1, 0]],
-  ['it was unknown, and he takes it back', { errcode: TIMED_OUT }, { instrstkstatus: '3' }, [0, 0, 0]],
+  ['it was unknown, and he takes it back', { errcode: TIMED_OUT }, canceled, [0, 0, 0]],
+  ['it was unknown, and had been taken back before a restart', { errcode: TIMED_OUT }, {}, [0, 0, 0], canceled],
   ['its answer came in time', undefined, {}, [0, 0, 0]],
-])('who fills in the same again while the first one arrives is asked about it: %s', (_, answer, change, asked) => {
-  const untold = new UntoldInstrs();
-  untold.sending('a', { instrstk: toDataset(columns, lines.slice(0, 1)) }, 0, () => 100);
-  if (answer) untold.answered('a', answer, 10_000);
-  untold.arrived(record('600000'));
-  // lists know that it is there
-  expect(untold.doubtfulSides()).toEqual(new Set());
-  untold.arrived({ ...record('600000'), ...change });
-  const again = [{ projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', qty: 100 }];
-  const askedAt = (at: number) => {
-    untold.wantsCheck(at);
-    return untold.doubtfulIn(again).length;
-  };
-  expect([20_000, 25_000, 30_000].map(askedAt)).toEqual(asked);
-});
+])(
+  'who fills in the same again while the first one arrives is asked about it: %s',
+  (_, answer, change, asked, first) => {
+    const untold = new UntoldInstrs();
+    untold.sending('a', { instrstk: toDataset(columns, lines.slice(0, 1)) }, 0, () => 100);
+    if (answer) untold.answered('a', answer, 10_000);
+    untold.arrived({ ...record('600000'), ...first });
+    // lists know that it is there
+    expect(untold.doubtfulSides()).toEqual(new Set());
+    untold.arrived({ ...record('600000'), ...change });
+    const again = [{ projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', qty: 100 }];
+    const askedAt = (at: number) => {
+      untold.wantsCheck(at);
+      return untold.doubtfulIn(again).length;
+    };
+    expect([20_000, 25_000, 30_000].map(askedAt)).toEqual(asked);
+  },
+);

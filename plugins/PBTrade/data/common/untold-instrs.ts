@@ -264,10 +264,11 @@ export class UntoldInstrs {
     this.doubts.fire();
   }
 
-  private come(one: Sent, rows: readonly TradeRow[], kid?: unknown): void {
+  private come(one: Sent, rows: readonly TradeRow[], instr?: TradeRow): void {
     const sides = rows.map(sideOf);
     one.came.push(...sides);
-    if (one.wasUnknown) for (const side of sides) this.news.set(side, { kid });
+    if (!one.wasUnknown || (instr && isCanceled(instr))) return;
+    for (const side of sides) this.news.set(side, { kid: instr?.[F.FN_KID] });
   }
 
   /** Records name the request that has placed them. */
@@ -284,7 +285,7 @@ export class UntoldInstrs {
     this.named.add(kindOf(one.kind, instr));
     const line = lineOf(instr);
     const at = one.rows.findIndex((row) => lineOf(row) === line);
-    if (at >= 0) this.come(one, one.rows.splice(at, 1), kid);
+    if (at >= 0) this.come(one, one.rows.splice(at, 1), instr);
     if (!one.rows.length) this.release(id);
   }
 

@@ -441,11 +441,13 @@ test(
       const updatetime = at.getHours() * 10_000 + at.getMinutes() * 100 + at.getSeconds();
       followed.quotes.fire({ market: 'F', stkcode: contract().stkcode, basis: 95, isvalidbasis: '1', updatetime });
     };
+    // the hedge of another test may be told as ended meanwhile
+    const warnings = () => followed.warn.mock.calls.filter(([text]) => !String(text).includes('重新加载后不再执行'));
     // one that comes again and again is only late
     for (const seconds of [0, 0, 0, 1]) told(seconds);
-    expect(followed.warn.mock.calls).toEqual([]);
+    expect(warnings()).toEqual([]);
     for (const seconds of [2, 3, 4]) told(seconds);
-    expect(followed.warn.mock.calls).toEqual([[expect.stringContaining('请校准本机时间')]]);
+    expect(warnings()).toEqual([[expect.stringContaining('请校准本机时间')]]);
     expect([statusOf(id), quantities(id)]).toEqual([2, []]);
     followed.service.dispose();
     window.line.close();
