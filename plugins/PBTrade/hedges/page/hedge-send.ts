@@ -65,6 +65,8 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
     rows: [{ ...leg, opType: hedge.stockChoice.opType }, ...rows.stocks.map((row) => shownRow(row, hedge))],
     confirmed: async (_rows, remark) => (cameSince(ordered).length ? [cameBefore(leg)] : send(remark)),
   });
+  // who says no doesn't know what has come while he read: he is asked before he sends the same, also when he wants no question
+  if (!outcomes) cameSince(ordered);
   return outcomes ?? keep([leg], '已取消');
 }
 

@@ -1,0 +1,52 @@
+import { TIMED_OUT, toDataset } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import { doubtOfOrders } from '../../confirm-popups/common/send-order';
+import { UntoldInstrs } from '../../data/common/untold-instrs';
+import type { HedgeOrder } from '../common/hedge-order';
+import { sendHedge } from './hedge-send';
+
+const { untold, ask, order } = vi.hoisted(() => ({
+  untold: { now: undefined as unknown },
+  ask: vi.fn(),
+  order: vi.fn(async () => ({ errcode: 0, errmsg: '' })),
+}));
+
+vi.mock('@ob/renderer', () => ({ AppDispatcher: { handleViewAction() {} }, serverClock: { now: () => new Date(0) } }));
+vi.mock('../../confirm-popups/page/config', () => {
+  const settingHandler = { getVal: () => ({ noLongerRemind: true }) };
+  return { Config: { pageConf: { hedgeOrder: { popupKey: 'hedgeOrder', settingHandler } } } };
+});
+vi.mock('../../confirm-popups/page/open-confirmation', () => ({ openConfirmation: ask }));
+vi.mock('../../confirm-popups/page/send-order', () => ({
+  doubtAbout: (rows: Parameters<typeof doubtOfOrders>[1]) => doubtOfOrders(untold.now as UntoldInstrs, rows),
+}));
+vi.mock('../../data/page/trade-data', () => ({ tradeCacheStore: { asset() {} } }));
+vi.mock('../../data/page/trade-requests', () => ({ tradeRequestService: {} }));
+vi.mock('../../disclosures/page/disclosures', () => ({ signedForReits: async () => true }));
+vi.mock('../../rules/page/order-rules', () => ({ orderRulesRegistry: {} }));
+vi.mock('../common/hedge-form', () => ({ hedgeTermsOf: () => ({}) }));
+vi.mock('../common/hedge-order', () => ({ CHANGED: '' }));
+vi.mock('../common/hedge-request', () => ({ createHedgeOrderDataMulti: () => () => ({}) }));
+vi.mock('../common/hedge-sending', () => ({ orderHedge: order }));
+vi.mock('../common/hedge-texts', () => ({ getHedgeModeBasisTips: () => ({}) }));
+vi.mock('./hedge-chase', () => ({ chaseFault: () => '', chaseOf() {} }));
+
+test('who wants no question, and says no to a hedge that arrives while he reads, is asked before he sends the same', async () => {
+  const leg = { projectid: 1, market: 'F', stkcode: 'IF2403', bsflag: '0a' };
+  const sent = new UntoldInstrs();
+  untold.now = sent;
+  const ft_instrstk = toDataset([...Object.keys(leg), 'ori_paramvalue'], [[...Object.values(leg), '{}']]);
+  sent.sending('a', { ft_instrstk }, 0, () => 1);
+  sent.answered('a', { errcode: TIMED_OUT }, 10_000);
+  ask.mockImplementation(async () => {
+    sent.answered('a', { errcode: 0 }, 12_000);
+    sent.release('a');
+    // he reads on for so long that it is no news any more
+    for (const at of [15_000, 30_000]) sent.wantsCheck(at);
+  });
+  const form = { stocks: { rows: [] }, futuresRows: [leg], futuresSummary: {}, stockAccount: {}, stockChoice: {} };
+  for (const times of [1, 2]) {
+    await sendHedge(form as unknown as HedgeOrder, '');
+    expect([ask.mock.calls.length, order.mock.calls.length]).toEqual([times, 0]);
+  }
+});
