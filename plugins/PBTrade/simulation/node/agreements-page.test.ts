@@ -8,7 +8,7 @@ import { fill, named } from './fields.testing';
 import type { Hand } from './hand.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
-import { openWindow, simulatePages } from './window.testing';
+import { closeWhenCalm, openWindow, simulatePages } from './window.testing';
 
 // Agreed repos and bond loans that run are ended, renewed and pledged otherwise from their lists, and what partners want of them is taken or
 // refused there: each once, as its user has filled it in, and he is told what became of it.
@@ -199,8 +199,6 @@ simulatePages('agreements page', async (world) => {
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
   }
-  await world.recover(60_000);
-  faults.push(...(await window.stale([ACCOUNT])), ...window.faults());
-  await window.close();
+  faults.push(...(await closeWhenCalm(world, window, [ACCOUNT], 60_000)));
   return faults;
 });

@@ -3,7 +3,7 @@ import { carelessHand, pressOn } from './careless.testing';
 import { takeBack } from './day-lists.testing';
 import { named } from './fields.testing';
 import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
-import { openWindow, simulatePages } from './window.testing';
+import { closeWhenCalm, openWindow, simulatePages } from './window.testing';
 
 // Bonds are bought and sold, money is lent and borrowed by repos, and bonds go to the pledge pool and back, on the forms of the bond page. Each
 // order is there once, in the unit of its form, and is never told otherwise.
@@ -95,8 +95,6 @@ simulatePages('bond page', async (world) => {
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
   }
-  await world.recover(3 * 60_000);
-  faults.push(...(await window.stale(ACCOUNTS)), ...window.faults());
-  await window.close();
+  faults.push(...(await closeWhenCalm(world, window, ACCOUNTS)));
   return faults;
 });

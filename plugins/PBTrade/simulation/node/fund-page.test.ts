@@ -5,7 +5,7 @@ import { carelessHand, pressOn } from './careless.testing';
 import { takeBack } from './day-lists.testing';
 import { readable } from './layout.testing';
 import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
-import { openWindow, simulatePages } from './window.testing';
+import { closeWhenCalm, openWindow, simulatePages } from './window.testing';
 
 // Listed funds on their two pages, for accounts and for shareholder cards: bought and sold on the exchange, and asked of their issuers, an
 // ETF for its basket and a LOF for money. Each order is there once for each account or card, and is told as it is.
@@ -160,8 +160,6 @@ simulatePages('fund page', async (world) => {
     await pass(pick([100, 1000, 15_000]));
   }
   tell(`${exchange.instrs.size} instructions`);
-  await world.recover(3 * 60_000);
-  faults.push(...(await window.stale(ACCOUNTS)), ...window.faults());
-  await window.close();
+  faults.push(...(await closeWhenCalm(world, window, ACCOUNTS)));
   return faults;
 });

@@ -8,7 +8,7 @@ import { fill, named } from './fields.testing';
 import type { Hand } from './hand.testing';
 import { question, readable } from './layout.testing';
 import { orderForm, seen, tidyUp } from './order-form.testing';
-import { openWindow, simulatePages } from './window.testing';
+import { closeWhenCalm, openWindow, simulatePages } from './window.testing';
 
 // Many accounts subscribe to new shares and bonds on their page, with care and in a hurry, and take some of it back, while answers get lost.
 // As many have come as their user is told. The firm takes no second one from an account.
@@ -153,8 +153,6 @@ simulatePages('new issues page', async (world) => {
     faults.push(...window.faults());
     await pass(pick([100, 3000, 15_000]));
   }
-  await world.recover(3 * 60_000);
-  faults.push(...(await window.stale(ACCOUNTS)), ...window.faults());
-  await window.close();
+  faults.push(...(await closeWhenCalm(world, window, ACCOUNTS)));
   return faults;
 });

@@ -3,7 +3,7 @@ import { carelessHand, pressOn } from './careless.testing';
 import { takeBack } from './day-lists.testing';
 import { readable } from './layout.testing';
 import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
-import { openWindow, simulatePages } from './window.testing';
+import { closeWhenCalm, openWindow, simulatePages } from './window.testing';
 
 // Somebody trades on the order page by its keys, some orders with care and some faster than anybody can, while answers get lost. He
 // has each once, is never told what isn't so, and whatever reaches the firm he has read.
@@ -97,8 +97,6 @@ simulatePages('order page', async (world) => {
     await pass(pick([100, 1000, 15_000]));
   }
   tell(`${firm.practice.exchange.instrs.size} instructions`);
-  await world.recover(3 * 60_000);
-  faults.push(...(await window.stale(ACCOUNTS)), ...window.faults());
-  await window.close();
+  faults.push(...(await closeWhenCalm(world, window, ACCOUNTS)));
   return faults;
 });

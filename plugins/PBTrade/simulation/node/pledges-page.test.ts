@@ -4,7 +4,7 @@ import { buttonIn, readQuestion, tickRows } from './dialogs.testing';
 import { fill, named } from './fields.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { type Answer, faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
-import { openWindow, simulatePages } from './window.testing';
+import { closeWhenCalm, openWindow, simulatePages } from './window.testing';
 
 // Bonds are pledged and taken back, in the form of their page and in its lists. Who wants that once has it once, and is never told what
 // isn't so.
@@ -149,8 +149,6 @@ simulatePages('pledges page', async (world) => {
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
   }
-  await world.recover(3 * 60_000);
-  faults.push(...(await window.stale(ACCOUNTS)), ...window.faults());
-  await window.close();
+  faults.push(...(await closeWhenCalm(world, window, ACCOUNTS)));
   return faults;
 });

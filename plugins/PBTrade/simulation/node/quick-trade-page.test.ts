@@ -5,7 +5,7 @@ import { choose, labelled } from './dialogs.testing';
 import type { Hand } from './hand.testing';
 import { isSeen, readable } from './layout.testing';
 import { faultsOfAnswer, orderForm, seen, type Typed, tidyUp } from './order-form.testing';
-import { openWindow, simulatePages } from './window.testing';
+import { closeWhenCalm, openWindow, simulatePages } from './window.testing';
 
 // Somebody orders one security after the other on the page that a key opens, or at a price that he has clicked, while answers get lost. He
 // has each order once, of the security that he was looking at, and at that price.
@@ -120,8 +120,6 @@ simulatePages('quick trade page', async (world) => {
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
   }
-  await world.recover(3 * 60_000);
-  faults.push(...(await window.stale(ACCOUNTS)), ...window.faults());
-  await window.close();
+  faults.push(...(await closeWhenCalm(world, window, ACCOUNTS)));
   return faults;
 });

@@ -7,7 +7,7 @@ import { fill, named } from './fields.testing';
 import type { Hand } from './hand.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
-import { openWindow, simulatePages } from './window.testing';
+import { closeWhenCalm, openWindow, simulatePages } from './window.testing';
 
 // What others offer on the platforms of two exchanges, and declare to an account, is answered from the lists, and agreed repos are ended
 // there: each answer goes to the row that was clicked, for as much as was typed, once, and its user is told what became of it.
@@ -244,8 +244,6 @@ simulatePages('quotes page', async (world) => {
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
   }
-  await world.recover(60_000);
-  faults.push(...(await window.stale([ACCOUNT])), ...window.faults());
-  await window.close();
+  faults.push(...(await closeWhenCalm(world, window, [ACCOUNT], 60_000)));
   return faults;
 });

@@ -7,7 +7,7 @@ import { fill, named } from './fields.testing';
 import type { Hand } from './hand.testing';
 import { readable } from './layout.testing';
 import { faultsOfAnswer, orderForm, seen, tidyUp } from './order-form.testing';
-import { openWindow, simulatePages } from './window.testing';
+import { closeWhenCalm, openWindow, simulatePages } from './window.testing';
 
 // Businesses whose forms the firm describes, and passwords for its votes, on their page. The firm thinks again while they are filled in.
 // Each is there once for each account, and is told as it is.
@@ -162,8 +162,6 @@ simulatePages('universal page', async (world) => {
     await pass(pick([100, 1000, 15_000]));
   }
   tell(`${exchange.instrs.size} instructions`);
-  await world.recover(3 * 60_000);
-  faults.push(...(await window.stale(ACCOUNTS)), ...window.faults());
-  await window.close();
+  faults.push(...(await closeWhenCalm(world, window, ACCOUNTS)));
   return faults;
 });

@@ -58,6 +58,19 @@ export interface TradingWindow {
 export const simulatePages = (name: string, live: (world: World) => Promise<readonly string[]>): void =>
   simulate(name, live, { securities: 1200, days: 1, patience: 10 * 60_000 });
 
+/** All goes well again for so long, and then he closes his window. Gives what is wrong by then. */
+export async function closeWhenCalm(
+  world: World,
+  window: TradingWindow,
+  accounts: readonly number[],
+  calm = 3 * 60_000,
+): Promise<readonly string[]> {
+  await world.recover(calm);
+  const faults = [...(await window.stale(accounts)), ...window.faults()];
+  await window.close();
+  return faults;
+}
+
 /** One at a time: its document is this process's. */
 export async function openWindow(
   world: World,
