@@ -5,7 +5,12 @@ import { conditionCommands } from './condition-requests';
 
 const { stoped, started } = CoProgressStatus;
 
-it('tells who has stopped an order that an earlier start, of which nobody had heard, has it go on', async () => {
+it.each([
+  ['', 0, false],
+  [', also when nobody has heard of the stop either', TIMED_OUT, false],
+  [', also before the stop is answered', 0, true],
+])('tells who has stopped an order that an earlier start, of which nobody had heard, has it go on%s', async (...test) => {
+  const [, errcode, isEarly] = test;
   const order: TradeRow = { kid: '1', strategy_sno: 1, strategy_status: stoped, param_value: '{}' };
   const orders = new Map([['1', order]]);
   const changed = new Emitter<readonly TradeRow[]>();
@@ -13,14 +18,19 @@ it('tells who has stopped an order that an earlier start, of which nobody had he
     order['strategy_status'] = strategy_status;
     changed.fire([order]);
   };
-  let isHeard = false;
+  let [isHeard, goesOn] = [false, isEarly];
   const changes = new ConditionChanges({
     ...{ clock: new ManualClock(), orders: () => orders, nextOperator: () => '' },
     cache: { on: (_name: string, hear: (rows: never) => void) => changed.event(hear as never) } as never,
     async manageConditionOrder({ cmd }) {
       if (!isHeard) return { errcode: TIMED_OUT };
-      become(cmd === conditionCommands.stop ? stoped : started);
-      return { errcode: 0 };
+      if (cmd !== conditionCommands.stop) become(started);
+      else {
+        become(stoped);
+        if (goesOn) become(started);
+        goesOn = false;
+      }
+      return { errcode };
     },
   });
   const told: unknown[] = [];
@@ -31,8 +41,10 @@ it('tells who has stopped an order that an earlier start, of which nobody had he
   isHeard = true;
   await press('active');
   await press('stop');
-  expect(told).toEqual([]);
-  become(started);
+  if (!isEarly) {
+    expect(told).toEqual([]);
+    become(started);
+  }
   expect(told).toEqual(['1']);
   // it goes on as its user wants
   await press('stop');

@@ -51,7 +51,10 @@ export class ConditionChanges {
     const held = new Set(kept.map(({ row }) => row));
     const orders = this.ordersOf(wanted.filter((row) => !held.has(row)));
     for (const order of orders) underWay.add(keyOf(order));
-    if (command === 'active') for (const { kid } of orders) this.stopped.delete(kid);
+    for (const { kid } of orders)
+      if (command === 'active') this.stopped.delete(kid);
+      // whenever its answer comes: the start may take effect before that
+      else if (command === 'stop' && this.unheard.has(kid)) this.stopped.set(kid, false);
     const request = (order: TradeRow) => conditionChange(command, order, host.nextOperator);
     const outcomes = [...(await sendConditions(host, orders, request)), ...kept];
     for (const order of orders) underWay.delete(keyOf(order));
@@ -62,7 +65,6 @@ export class ConditionChanges {
 
   private async note(command: ConditionCommand, outcome: RowOutcome): Promise<void> {
     const { kid } = outcome.row;
-    if (command === 'stop' && outcome.state === 'done' && this.unheard.has(kid)) this.stopped.set(kid, false);
     if (command !== 'active' || outcome.state !== 'unknown') return;
     this.unheard.add(kid);
     if ((await inTheEnd(outcome)).state !== 'unknown') this.unheard.delete(kid);
@@ -73,7 +75,7 @@ export class ConditionChanges {
     for (const [kid, isSeen] of this.stopped) {
       const order = this.host.orders().get(textOf(kid));
       if (order && canStart(order)) this.stopped.set(kid, true);
-      if (!order || !isSeen || !isWaiting(order)) continue;
+      if (!order || !isSeen || !isWaiting(order) || this.underWay.has(`stop:${textOf(kid)}`)) continue;
       this.stopped.delete(kid);
       found.push(order);
     }
