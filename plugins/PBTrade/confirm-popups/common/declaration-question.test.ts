@@ -65,3 +65,27 @@ test('what comes into doubt while the question is open is read before a key agre
   clock.advance(500);
   expect((await question.press())?.state).toBe('done');
 });
+
+test('who says no to what arrives while he reads is asked before he declares the same, and of what he declares nobody asks', async () => {
+  let [isUnknown, isFound] = [true, false];
+  const doubtAbout = (): Doubt<TradeRow> => ({
+    text: isUnknown || isFound ? '可能重复' : '',
+    cameSince(rows) {
+      isFound ||= !isUnknown;
+      return isFound ? rows : [];
+    },
+  });
+  const asked = () => open(doubtAbout);
+  const { question } = asked();
+  isUnknown = false;
+  question.leave();
+  expect(asked().question.orderDoubt).toBe('可能重复');
+
+  [isUnknown, isFound] = [true, false];
+  const next = asked();
+  next.clock.advance(500);
+  expect((await next.question.press())?.state).toBe('done');
+  isUnknown = false;
+  next.question.leave();
+  expect(asked().question.orderDoubt).toBe('');
+});

@@ -60,6 +60,8 @@ export class DeclarationQuestion {
   orderDoubt = '';
   /** What its user waits for: nobody leaves it then. */
   isGoingOut = false;
+  /** It went out, and wasn't refused. */
+  private isOut = false;
   private isLeft = false;
   /** What its user has had time to read. */
   private warned: readonly string[] = [];
@@ -75,9 +77,9 @@ export class DeclarationQuestion {
       ...{ clock, cache, isPlaced: true, terms, reckon: (row) => row },
       tryRow: isTried ? async () => (await declaring.send({ ...input(), risk_precalc }))[0] : undefined,
     });
-    makeAutoObservable<this, 'declaring' | 'host' | 'isLeft' | 'doubts' | 'warned'>(this, {
-      ...{ confirmation: false, declaring: false, host: false, isGoingOut: false, isLeft: false, doubts: false },
-      warned: false,
+    makeAutoObservable<this, 'declaring' | 'host' | 'isOut' | 'isLeft' | 'doubts' | 'warned'>(this, {
+      ...{ confirmation: false, declaring: false, host: false, isGoingOut: false, isOut: false, isLeft: false },
+      ...{ doubts: false, warned: false },
     });
     this.lookAgain(true);
   }
@@ -118,6 +120,12 @@ export class DeclarationQuestion {
   /** Nothing that hasn't gone out yet will. */
   leave(): void {
     this.isLeft = true;
+    // who says no doesn't know what has come while he read: he is asked before he sends the same
+    if (!this.isGoingOut && !this.isOut) this.hasCome(declaredRow(this.declaring.input()));
+  }
+
+  private hasCome(row: TradeRow): boolean {
+    return this.doubts.flatMap(({ cameSince }) => cameSince([row])).length > 0;
   }
 
   /** Its user agrees. Nothing comes back when it can't go out now; of what is refused or kept the question stays. */
@@ -125,6 +133,7 @@ export class DeclarationQuestion {
     if (this.isHeld) return undefined;
     runInAction(() => Object.assign(this, { isSending: true, refusal: '' }));
     const outcome = await this.declare();
+    this.isOut = outcome.state === 'done' || outcome.state === 'unknown';
     runInAction(() => Object.assign(this, { isSending: false, refusal: outcome.reason }));
     return outcome;
   }
@@ -143,7 +152,7 @@ export class DeclarationQuestion {
       return { row, state: 'refused', reason: '下达前的检查未完成，请重试' };
     }
     if (!checked || this.isLeft) return { row, state: 'kept', reason: '' };
-    if (this.doubts.flatMap(({ cameSince }) => cameSince([row])).length) {
+    if (this.hasCome(row)) {
       // the question is still there: his next press is the answer to it
       this.doubts = [];
       this.lookAgain(true);
