@@ -9,7 +9,7 @@ it.each([
   ['', 0, false],
   [', also when nobody has heard of the stop either', TIMED_OUT, false],
   [', also before the stop is answered', 0, true],
-])('tells who has stopped an order that an earlier start, of which nobody had heard, has it go on%s', async (...test) => {
+])('tells who has stopped an order that an earlier start, unheard of, has it go on%s', async (...test) => {
   const [, errcode, isEarly] = test;
   const order: TradeRow = { kid: '1', strategy_sno: 1, strategy_status: stoped, param_value: '{}' };
   const orders = new Map([['1', order]]);
