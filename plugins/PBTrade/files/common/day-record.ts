@@ -97,7 +97,12 @@ export class DayRecord {
   begun = '';
   readonly files = new Map<string, KnownFile>();
   readonly results = new Map<string, WaitingFile>();
-  readonly grown = new Map<string, GrownFile>();
+  private readonly grown = new Map<string, GrownFile>();
+
+  /** `before`: that of the day before. Files may be written on over midnight. */
+  constructor(private before?: DayRecord) {
+    if (before) before.before = undefined;
+  }
 
   apply(line: RecordLine): void {
     switch (line.t) {
@@ -152,12 +157,17 @@ export class DayRecord {
 
   /** Numbers of the rows that a file had when it was read before. Its writer has gone on since. */
   usedIn({ name, began }: Pick<FileRecord, 'name' | 'began'>): Set<RowNo> {
-    const parts = began ? [...this.files.values()].map(({ file }) => file) : [];
+    const parts = began ? [...(this.before?.files.values() ?? []), ...this.files.values()] : [];
     return new Set(
       parts
         .filter(({ record }) => record.name === name && readingOf(record) === began)
-        .flatMap((part) => namesOf(part)),
+        .flatMap(({ file }) => namesOf(file)),
     );
+  }
+
+  /** A file that grows all day. */
+  grownFile(path: string): GrownFile | undefined {
+    return this.grown.get(path) ?? this.before?.grown.get(path);
   }
 
   /** Files as a window begins with them. */
@@ -188,7 +198,7 @@ export class DayRecord {
   }
 
   private grow({ path, readTo }: Omit<GrownLine, 't'>, lines?: FileLine): void {
-    const file = this.grown.get(path) ?? { readTo, rows: new Map() };
+    const file = this.grownFile(path) ?? { readTo, rows: new Map() };
     this.grown.set(path, file);
     file.readTo = readTo;
     if (lines) for (const [index, no] of namesOf(lines).entries()) file.rows.set(no, rowText(lines.rows[index]));

@@ -121,7 +121,7 @@ export class DayJournal {
   }
 
   private async read(day: string): Promise<void> {
-    const record = new DayRecord();
+    const record = new DayRecord(this.record);
     const path = join(folderOn(this.folder, day), this.host.name);
     const file = await RecordFile.open<RecordLine>(path, (line) => record.apply(line), this.host.openFile);
     Object.assign(this, { day, file, record });

@@ -1,4 +1,4 @@
-import { closeSync, existsSync, openSync, renameSync, rmSync, writeFileSync, writeSync } from 'node:fs';
+import { appendFileSync, closeSync, existsSync, openSync, renameSync, rmSync, writeFileSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { FoProgressStatus, installProcessLog, ManualClock } from '@ob/trade';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -99,6 +99,28 @@ it.each([false, true])(
     folder.drop('instr_1.csv', instrText(['a1']));
     await handed(run, 3);
     expect(run.files[2]).toMatchObject({ effective: 1, invalid: 0 });
+  },
+);
+
+it.each([false, true])(
+  'sends no row of a number again that its file has had before midnight, in a file that grows all day: %s',
+  async (isSingleFileMode) => {
+    // the next look of the day comes after midnight
+    const run = await start({}, { isSingleFileMode, isSpeedMode: isSingleFileMode, scanInterval: 500 });
+    run.now = () => new Date(2024, 2, 5, 23, 59, 59);
+    const name = isSingleFileMode ? `instr_${DAY}.csv` : 'instr_1.csv';
+    folder.drop(name, instrText(['a1']));
+    await handed(run, 1);
+    const [first] = run.files;
+    await run.tell(first!, ['a1']);
+    run.now = () => new Date(2024, 2, 6, 0, 1);
+    await run.thread.monitor({ datas: [{ ...first!, progressStatus: FoProgressStatus.complete }] });
+    const taken = folder.names().find(takenFileOf) ?? name;
+    // the one that grows is written anew
+    if (isSingleFileMode) folder.move(name, instrText(['a1', 'a2']).replace('10.01', '10.010'));
+    else appendFileSync(join(folder.path, taken), instrText(['a1', 'a2']).slice(instrHeading.length + 1));
+    await handed(run, 2);
+    expect(run.files[1]).toMatchObject({ sum: 2, effective: 1, invalid: 1 });
   },
 );
 

@@ -97,7 +97,7 @@ export class FileOrderThread {
       isKnown: (kid) => this.journal?.record.files.has(kid) ?? false,
       newLines: (message) => this.newLines([message]),
       usedIn: (file) => this.journal?.record.usedIn(file) ?? new Set(),
-      sentRows: (path) => this.journal?.record.grown.get(path)?.rows,
+      sentRows: (path) => this.journal?.record.grownFile(path)?.rows,
       save: async (lines) => {
         await this.save(lines);
         for (const line of lines) if (line.t === 'result') void this.results.write(line.path);
@@ -182,7 +182,7 @@ export class FileOrderThread {
     const options = { folder: filePath, interval: scanInterval, maxReadSize: maxReadSize || READ_AT_ONCE };
     return new GrowingFile(kind, options, {
       ...{ clock: this.host.clock, now: this.host.now, hold: () => this.folder.hold() },
-      readTo: (path) => journal.record.grown.get(path)?.readTo,
+      readTo: (path) => journal.record.grownFile(path)?.readTo,
       noteReadTo: (path, readTo) => this.save([{ t: 'grown', path, readTo }]),
       onLines: (lines) => this.intake.receiveLines(kind, lines),
       onTrouble: (path, text, error) => this.onTrouble(path, text, error),
