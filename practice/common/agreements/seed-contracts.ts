@@ -7,7 +7,7 @@ import type { Business, Side } from './declared';
 import { daysLater, openDay } from './interest';
 
 // Contracts that run when the day begins. Of each product the first account for shares has them: some were due
-// yesterday, some are today, some later.
+// on the last day of trading, some are today, some later.
 
 export interface Seeded {
   accounts: ReadonlyMap<number, Account>;
@@ -103,7 +103,7 @@ interface Parts {
 }
 
 function termsOf([side, when, , count = 1]: Wish, { business, self, other, at, today, bonds }: Parts): NewContract {
-  const due = when === 'weekend' ? saturdayAfter(today) : daysLater(today, when);
+  const due = dueOn(when, today);
   const pledged: Pledged[] = Array.from({ length: count }, (_, index) => ({
     ...{ security: bonds[(at + index) % (BONDS - 1)]!, qty: QTY, property: business === 'sh' ? '' : '00' },
     amount: business === 'loan' ? 0 : QTY * 90,
@@ -115,6 +115,13 @@ function termsOf([side, when, , count = 1]: Wish, { business, self, other, at, t
     begun: openDay(daysLater(due, -(14 + at)), -1),
     ...(business === 'loan' ? { lent, amount: lent.qty * 100 } : { amount: QTY * 90 * count }),
   };
+}
+
+function dueOn(when: Wish[1], today: number): number {
+  if (when === 'weekend') return saturdayAfter(today);
+  const day = daysLater(today, when);
+  // what ends on a weekend is due until the next day of trading
+  return when < 0 ? openDay(day, -1) : day;
 }
 
 function saturdayAfter(today: number): number {
