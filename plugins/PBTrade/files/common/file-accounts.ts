@@ -27,7 +27,7 @@ export function commonVailAuthProjectId(
     file.data = ((file.data ?? []) as TradeRow[]).filter((row) => mayStay(cancelRowOf(row)));
     return refused;
   }
-  const { instr, ft, combine } = file.data as InstrData;
+  const { instr, ft, combine, refused: wrong = [] } = file.data as InstrData;
   const rowOf = (cells: readonly unknown[]) => ({ no: textOf(cells[NUMBER]), projectid: textOf(cells[PROJECT]) });
   for (const [no, group] of Object.entries(combine)) {
     const named = { local_group_no: no, local_group_name: group.name ?? '' };
@@ -36,6 +36,7 @@ export function commonVailAuthProjectId(
     }
   }
   const isAllowed = ({ data }: { data: readonly unknown[] }) => mayStay(rowOf(data));
-  file.data = { instr: instr.filter(isAllowed), ft: ft.filter(isAllowed), combine };
+  const allowedRows = { instr: instr.filter(isAllowed), ft: ft.filter(isAllowed), combine };
+  file.data = { ...allowedRows, refused: [...wrong, ...refused.map(({ row }) => row)] };
   return refused;
 }

@@ -1,5 +1,6 @@
 import type { ConditionFoType, FoProgressStatus, FoType, TradeRow } from '@ob/trade';
 import type { OrderKind } from './order-kinds';
+import type { FileRow } from './row-results';
 
 // What the window and the thread that reads and writes order files tell each other.
 //
@@ -43,6 +44,8 @@ export interface InstrData {
       dataLines: Record<string, number[]>;
     }
   >;
+  /** What isn't sent. A cancel may mean it all the same. */
+  readonly refused?: readonly FileRow[];
 }
 
 /** A file that was taken. Numbers of rows count its data rows. */

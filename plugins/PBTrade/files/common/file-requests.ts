@@ -68,11 +68,11 @@ export function instrRequests(
 }
 
 /** All rows of a file, as cancels name them. */
-export function rowsIn({ instr, ft, combine }: InstrData): FileRow[] {
+export function rowsIn({ instr, ft, combine, refused = [] }: InstrData): FileRow[] {
   const groups = Object.entries(combine).flatMap(([no, { projectids }]) =>
     Object.values(projectids).flatMap((rows) => rows.map((cells) => rowOf(cells, undefined, { no, name: '' }))),
   );
-  return [...[...instr, ...ft].map(({ data }) => rowOf(data, undefined)), ...groups];
+  return [...[...instr, ...ft].map(({ data }) => rowOf(data, undefined)), ...groups, ...refused];
 }
 
 interface Group {

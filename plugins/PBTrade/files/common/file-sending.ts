@@ -58,8 +58,14 @@ export class FileSending extends RowSending {
       const rows = ((file.data ?? []) as TradeRow[]).map(cancelRowOf);
       await inTurn(clock, rows, async (row) => tell([await this.cancel(file, row, ask)]));
     } else {
-      const requests = instrRequests(file, file.data as InstrData, mode(), () => ++this.orders);
-      for (const { rows } of requests) this.placed.begin(readingOf(file), rows);
+      const data = file.data as InstrData;
+      const requests = instrRequests(file, data, mode(), () => ++this.orders);
+      const { refused = [] } = data;
+      for (const rows of [refused, ...requests.map((one) => one.rows)]) this.placed.begin(readingOf(file), rows);
+      this.placed.end(
+        readingOf(file),
+        refused.map((row) => failed(row, '')),
+      );
       await inTurn(clock, requests, async ({ rows, params }) => {
         const results = await this.place(file, rows, params, ask);
         this.placed.end(readingOf(file), results);
@@ -95,7 +101,7 @@ export class FileSending extends RowSending {
   private async cancel(file: FileRecord, row: CancelRow, ask: Ask): Promise<RowResult> {
     const { requests, records, errorName, mode } = this.host;
     const { instrs, missing } = await this.meantBy(row);
-    if (!instrs.length) return failed(row, `未找到本地编号为${row.local_no}的指令，未撤单`);
+    if (!instrs.length) return failed(row, `未找到本地编号为${row.local_no}的最新指令，未撤单`);
     const send = () => cancelParams(file, row, instrs, mode());
     const answer = await ask(() => answerTo((callback) => requests.batchCancelFoInstr(send(), callback)));
     const known = await this.known(answer, () => shownOf(records, file, row) !== undefined);
@@ -121,7 +127,7 @@ export class FileSending extends RowSending {
       const shown = this.placed.isNewest(row, known) ? known : [];
       const missing = Math.max(0, this.placed.count(row) - shown.length);
       // after a refusal the next order of that number is another one
-      const patience = known.length || this.placed.isUsed(row) ? SHOWN : UNWRITTEN;
+      const patience = known.length || this.placed.has(row) ? SHOWN : UNWRITTEN;
       if (this.placed.isAwaited(row)) since = clock.passed();
       else if ((shown.length && !missing) || clock.passed() - since >= patience)
         return { instrs: instrsToCancel(shown), missing };

@@ -241,6 +241,26 @@ test('a cancel of an order that was refused doesn’t wait for the next one of i
   expect(written.map((line) => line.slice(0, 5))).toEqual(['N0 99', 'C 999', 'N0 0 ']);
 });
 
+test.each<[string, Partial<InstrData>]>([
+  ['the firm has refused', {}],
+  ['had something wrong', { instr: [], refused: [{ projectid: '1', no: 'N0' }] }],
+])('a cancel of an order that %s leaves the one of its number from an earlier file', async (_name, rows) => {
+  const old = { kid: '1', projectid: '1', instr_filename: { name: 'instr_1.csv', startTime: '1' } };
+  const proIdMap = { 1: { local_report_no: { N0: { 1: old } }, local_group_no: {} } };
+  const { monitor, requests, written, wait } = open(() => ({ errcode: -7, errmsg: '可用资金不足' }), {
+    records: { index: { proIdMap }, getFastFileOrder: () => [] },
+  });
+  const cancelled = vi.fn();
+  requests.batchCancelFoInstr = cancelled;
+  const file = { ...fileOf('1'), kid: 'again', name: 'instr_2.csv', start_format: '2' };
+  monitor.addCache({ instr: [{ ...file, data: { ...(file.data as InstrData), ...rows } }] });
+  await wait(1000);
+  const data = [{ local_cancel_no: 'C', group_flag: '0', local_no: 'N0', projectid: '1' }];
+  monitor.addCache({ cancel: [{ ...fileOf('1'), kid: 'cancel', name: 'cancel_1.csv', type: '2', data }] });
+  await wait(8000);
+  expect([cancelled.mock.calls, written.at(-1)]).toEqual([[], 'C 999 未找到本地编号为N0的最新指令，未撤单']);
+});
+
 test.each([
   ['waits for all of them', 2000, '0 '],
   ['says how many of them are left where they don’t come', 60_000, '999 3条中1条未撤单：指令尚未到达'],

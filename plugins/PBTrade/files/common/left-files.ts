@@ -1,7 +1,7 @@
-import { FoType, type TradeRow, textOf } from '@ob/trade';
+import { FoType, type TradeRow } from '@ob/trade';
 import type { FileRecord } from './file-orders';
 import { cancelRowOf } from './file-requests';
-import type { FileRow } from './row-results';
+import { type FileRow, instrRowOf } from './row-results';
 
 // Files that an earlier run of the terminal has left, as their user reads of them.
 
@@ -11,9 +11,5 @@ export const openRemark = (count: number) =>
 
 /** Rows without a result, as they stand in their file. */
 export function leftRows({ type }: Pick<FileRecord, 'type'>, rows: readonly TradeRow[]): FileRow[] {
-  if (type === FoType.cancel) return rows.map(cancelRowOf);
-  return rows.map((row) => ({
-    ...{ no: textOf(row['local_report_no']), projectid: textOf(row['projectid']) },
-    ...{ local_group_no: textOf(row['local_group_no']), local_group_name: textOf(row['local_group_name']) },
-  }));
+  return rows.map(type === FoType.cancel ? cancelRowOf : instrRowOf);
 }

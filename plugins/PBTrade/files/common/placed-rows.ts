@@ -17,13 +17,11 @@ interface Placed {
  * records show its newest instruction a moment later than the answer to it.
  */
 export class PlacedRows {
+  /** Also what nothing has come of: a cancel of that doesn't mean an earlier use of its number. */
   private readonly placed = new Map<string, Placed>();
-  /** Also those of which the firm has taken nothing. */
-  private readonly used = new Set<string>();
 
   begin(start: string, rows: readonly FileRow[]): void {
     for (const key of keysOf(rows)) {
-      this.used.add(key);
       const known = this.placed.get(key);
       const taken = known?.start === start ? known.taken : 0;
       this.placed.set(key, { start, open: (known?.open ?? 0) + 1, taken });
@@ -31,8 +29,7 @@ export class PlacedRows {
   }
 
   end(start: string, results: readonly RowResult[]): void {
-    const done = results.filter(isDone);
-    for (const { row } of done) {
+    for (const { row } of results.filter(isDone)) {
       for (const key of keysOf([row])) {
         const known = this.placed.get(key);
         if (known?.start === start) known.taken++;
@@ -40,19 +37,13 @@ export class PlacedRows {
     }
     for (const key of keysOf(results.map(({ row }) => row))) {
       const known = this.placed.get(key);
-      // a group may have several requests
-      if (known && --known.open <= 0 && !done.length && !known.taken) this.placed.delete(key);
+      if (known) known.open--;
     }
   }
 
-  /** Whether a cancel means something that this window has placed. */
+  /** Whether what a cancel means has been written, whatever became of it. */
   has(row: CancelRow): boolean {
     return this.placed.has(keyOf(row));
-  }
-
-  /** Whether what a cancel means has been written, whatever became of it. */
-  isUsed(row: CancelRow): boolean {
-    return this.used.has(keyOf(row));
   }
 
   /** Whether it can't be told yet what a cancel means. */

@@ -15,6 +15,14 @@ export interface FileRow {
   readonly dataLine?: number | undefined;
 }
 
+/** Of an instruction, by the columns of its file. */
+export const instrRowOf = (row: TradeRow): FileRow => ({
+  no: textOf(row['local_report_no']),
+  projectid: textOf(row['projectid']),
+  local_group_no: textOf(row['local_group_no']),
+  local_group_name: textOf(row['local_group_name']),
+});
+
 export interface RowResult {
   readonly row: FileRow;
   /** "0" when it succeeded. */

@@ -19,7 +19,7 @@ import { type FileRecord, readingOf } from './file-orders';
 import { cancelRowOf, shownOf } from './file-requests';
 import type { SendingHost } from './file-sending';
 import { parseOrderCsv } from './order-csv';
-import { codeOf, type FileRow, failed, type RowResult, succeeded, UNNAMED, unknown } from './row-results';
+import { codeOf, type FileRow, failed, instrRowOf, type RowResult, succeeded, UNNAMED, unknown } from './row-results';
 import { type Tell, UNSENT } from './row-sending';
 
 /** After the last answer the records are looked at, again and again until no answer can come any more. */
@@ -163,7 +163,7 @@ export function handleFileOrderRes(
     return { results: [], anscnt, isIgnored: true };
   }
   const results = lines.map((line, index): RowResult => {
-    const named = file.type === FoType.cancel ? cancelledBy(rows, line) : instructionOf(line);
+    const named = file.type === FoType.cancel ? cancelledBy(rows, line) : instrRowOf(line);
     const row = named.no ? named : { ...named, no: `${UNNAMED}${index}` };
     // 0 means that it failed
     return numberOf(line['result']) === 0
@@ -181,13 +181,6 @@ function withParams(line: TradeRow): TradeRow {
   return { ...told, ...ofFile, ...line };
 }
 
-const instructionOf = (line: TradeRow): FileRow => ({
-  no: textOf(line['local_report_no']),
-  projectid: textOf(line['projectid']),
-  local_group_no: textOf(line['local_group_no']),
-  local_group_name: textOf(line['local_group_name']),
-});
-
 /** The row of the file that an answer to a cancel is about: it names the instruction. */
 function cancelledBy(rows: ReadonlyMap<string, FileRow>, line: TradeRow): FileRow {
   const [projectid, single, group] = ['projectid', 'local_report_no', 'local_group_no'].map((name) =>
@@ -202,7 +195,7 @@ function cancelledBy(rows: ReadonlyMap<string, FileRow>, line: TradeRow): FileRo
 
 function rowsOf({ type }: FileRecord, text: string): ReadonlyMap<string, FileRow> {
   const rows = parseOrderCsv(text).lines.map(({ row }) =>
-    type === FoType.cancel ? cancelRowOf(row) : instructionOf(row),
+    type === FoType.cancel ? cancelRowOf(row) : instrRowOf(row),
   );
   return new Map(rows.flatMap((row) => (row.no ? [[row.no, row]] : [])));
 }

@@ -92,7 +92,7 @@ test('cancels take back what files have brought, one instruction or a whole bask
   folder.drop('instr_2.csv', fileOf(heading, buy('B1'), buy('B2', '600002', 'B'), buy('B3', '600003', 'B')));
   folder.drop('cancel_2.csv', fileOf(cancelHeading, 'C1,0,B1,1001', 'C2,1,B,1001', 'C3,0,none,1001'));
   await until(() => expect(Object.keys(results('cancel'))).toHaveLength(3));
-  expect(results('cancel')).toEqual({ C1: '0,', C2: '0,', C3: '999,未找到本地编号为none的指令，未撤单' });
+  expect(results('cancel')).toEqual({ C1: '0,', C2: '0,', C3: '999,未找到本地编号为none的最新指令，未撤单' });
   expect(booked('B1', 'B2', 'B3').map(({ instrstkstatus }) => instrstkstatus)).toEqual(['3', '3', '3']);
   await until(() => expect(files().map(({ successNum }) => successNum)).toEqual([3, 2]));
 });
