@@ -43,7 +43,7 @@ export class SentOnce {
    * while the firm is slow means the same change, and gets its answer. `doneSince` says that one before it has been made.
    */
   send<T extends Answer>(funcid: number, params: object, call: Call<T>, unknown?: T, doneSince?: T): Promise<T> {
-    const change = JSON.stringify([funcid, params], withoutCiphers);
+    const change = changeText(funcid, params);
     const before = this.underWay.get(change) as Promise<T> | undefined;
     if (before) return before;
     const answer = this.sendNext(change, call, unknown, doneSince).finally(() => this.underWay.delete(change));
@@ -117,6 +117,9 @@ async function digestOf(text: string): Promise<string> {
   const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
   return btoa(String.fromCharCode(...new Uint8Array(bytes)));
 }
+
+/** By this a change is the same one. */
+export const changeText = (funcid: number, params: object): string => JSON.stringify([funcid, params], withoutCiphers);
 
 /** The same password has another cipher text each time. For how many days it is valid isn't one. */
 const withoutCiphers = (name: string, value: unknown) => (/(pwd|password)$/i.test(name) ? '' : value);

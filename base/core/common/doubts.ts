@@ -30,6 +30,9 @@ const UNWANTED = '已取消';
 export const repeatQuestion = (isDone: boolean): string =>
   `上一次相同的提交${isDone ? '已成功' : '没有收到应答，可能已经生效'}。请先核对，确定再次提交？`;
 
+/** Its user has agreed to something beside a try of which nobody knew, and that has been made. */
+export const MADE_BEFORE = '此前有一次提交已成功，本次未提交，请先在列表中核对';
+
 /**
  * About what is sent after a try that nobody has answered, and isn't the same any more: it may come to stand beside that. Who sends the
  * very same is asked by the way out. `isMade`: the firm has taken the try, as was heard late.

@@ -1,14 +1,14 @@
 import type { ConnectorParams, LbmOptions } from '../../backend/common/api';
 import { ANSWER_LIMIT, type LbmResult, NOT_SENT, TIMED_OUT } from '../../backend/common/calls';
-import { SentOnce } from '../../backend/common/sent-once';
+import { changeText, SentOnce } from '../../backend/common/sent-once';
 import { api } from '../../backend/page/backend';
 import { systemClock } from '../../core/common/clock';
-import { DONE_SINCE } from '../../core/common/doubts';
+import { askAgain, besideUntold, DONE_SINCE, MADE_BEFORE } from '../../core/common/doubts';
 import { askReader } from '../../core/common/presses';
 import { confirm } from '../../ui/page/kit/confirm';
 
-const ask = (message: string) => askReader(() => confirm({ message, confirmText: '再次提交' }), systemClock);
-const changes = new SentOnce(ask, globalThis.sessionStorage);
+const ask = (message: string) => confirm({ message, confirmText: '再次提交' });
+const changes = new SentOnce((message) => askReader(() => ask(message), systemClock), globalThis.sessionStorage);
 const unknown: LbmResult = { errcode: TIMED_OUT, errmsg: '', data: [], req: null, jdata: null, funcid: 0 };
 
 /**
@@ -52,3 +52,30 @@ export const sendChange = (funcid: number, params: object, options?: LbmOptions)
     },
     unknown,
   );
+
+/**
+ * `sendChange` for a form that stays open until the firm has what it adds: a record, an amount, a deal. What nobody has answered may be
+ * there already: who has filled in something else since is asked before that is added, too.
+ */
+export function additionsOfForm(): typeof sendChange {
+  let untold: { readonly sent: string; isMade: boolean } | undefined;
+  return async (funcid, params, options) => {
+    const sent = changeText(funcid, params);
+    // who says no to the very same again is left with the try before it
+    const last = untold?.sent === sent ? untold : { sent, isMade: false };
+    if (untold && untold !== last) {
+      const cameSince = await askAgain(besideUntold(untold), [params], ask, systemClock);
+      const errmsg = cameSince ? (cameSince([params]).length ? MADE_BEFORE : '') : '未提交';
+      if (errmsg) return { ...unknown, errcode: NOT_SENT, errmsg };
+    }
+    const callback = (answer: LbmResult) => {
+      last.isMade ||= !answer.errcode;
+      options?.callback?.(answer);
+    };
+    const answer = await sendChange(funcid, params, { ...options, callback });
+    if (answer.errcode === TIMED_OUT) untold = last;
+    // the next one of a form that goes on is meant
+    else if (!answer.errcode) untold = undefined;
+    return answer;
+  };
+}

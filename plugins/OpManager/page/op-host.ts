@@ -1,4 +1,4 @@
-import { api, CacheStore, firmToday, MsgManager, sendChange } from '@ob/renderer';
+import { additionsOfForm, api, CacheStore, firmToday, MsgManager, sendChange } from '@ob/renderer';
 import {
   answerFault,
   isRecord,
@@ -25,11 +25,11 @@ const UNKNOWN = '未收到答复，是否已生效未知，请刷新核对后再
 const whole = { tryUpOneDataset: false, keepDatasetWithEmpty: true };
 
 /** A change goes once, and when nobody answers its caller learns that its fate is unknown. */
-async function ask(funcid: number, params: TradeRow, isQuery = true): Promise<OpAnswer> {
+async function ask(funcid: number, params: TradeRow, isQuery = true, change = sendChange): Promise<OpAnswer> {
   if (isQuery) return answerIn(await api.callLBMAsync(funcid, params, { ...whole, isQuery }));
   let hear = (_: LbmResult) => {};
   const late = new Promise<LbmResult>((resolve) => (hear = resolve));
-  const answer = await sendChange(funcid, params, { ...whole, timeout: CHANGE_LIMIT, callback: (told) => hear(told) });
+  const answer = await change(funcid, params, { ...whole, timeout: CHANGE_LIMIT, callback: (told) => hear(told) });
   if (answer.errcode !== TIMED_OUT) return answerIn(answer);
   return { ...answerIn(answer), errmsg: UNKNOWN, isUnknown: true, later: late.then(answerIn) };
 }
@@ -43,6 +43,12 @@ function answerIn(answer: LbmResult): OpAnswer {
 }
 
 const riskApi = new RiskApi(ask);
+/** For a form that adds something, and stays open until the firm has it. */
+export function riskAdditionsOfForm(): (request: TradeRow) => Promise<OpAnswer> {
+  const add = additionsOfForm();
+  const adding = new RiskApi((funcid, params, isQuery) => ask(funcid, params, isQuery, add));
+  return (request) => adding.riskInfoQryApi(request);
+}
 
 export const opManagerApi = {
   ask,

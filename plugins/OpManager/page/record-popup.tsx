@@ -1,4 +1,4 @@
-import { askAgain, systemClock, type TradeRow } from '@ob/trade';
+import { askAgain, MADE_BEFORE, systemClock, type TradeRow } from '@ob/trade';
 import { confirm, type FormLine, FormView, Popup, toast } from '@ob/ui';
 import type { RecordEdit } from '../common/screen-store';
 import './records.css';
@@ -22,8 +22,6 @@ interface RecordPopup<V extends object> {
   saved(): void;
 }
 
-const MADE = '此前有一次提交已成功，本次未提交，请先在列表中核对';
-
 /**
  * Sends a record; one that may be there already only when the user wants it again. `changed`: the list may have another row.
  * Answers whether the firm has it.
@@ -37,7 +35,7 @@ export async function sendRecord<V extends object>(
   const cameSince = await askAgain(edit.doubt, [edit], ask, systemClock);
   if (!cameSince) return false;
   if (cameSince([edit]).length) {
-    edit.form.invalidate(MADE);
+    edit.form.invalidate(MADE_BEFORE);
     changed();
     return false;
   }

@@ -1,3 +1,4 @@
+import { additionsOfForm, type sendChange } from '@ob/renderer';
 import { type TradeRow, textOf } from '@ob/trade';
 import { Button, Icon, Loader, Popup, type PopupContentProps, toast } from '@ob/ui';
 import { type ComponentType, type ReactNode, useCallback, useEffect, useEffectEvent, useState } from 'react';
@@ -70,17 +71,18 @@ const DialogContent = <P extends object>({ Dialog, given, setOkBtnDisabled }: Co
   <Dialog {...given} setOkBtnDisabled={setOkBtnDisabled!} />
 );
 
-/** What 确定 does. It answers why nothing was saved, or '' when all is done. */
+/** What 确定 does. It answers why nothing was saved, or '' when all is done. `add`: the way out for what isn't there yet. */
 export function useSaving(
   { setBtnClickFn, setOkBtnDisabled }: AdminDialogProps,
   isReady: boolean,
-  save: () => Promise<string | undefined>,
+  save: (add: typeof sendChange) => Promise<string | undefined>,
 ): string {
   const [fault, setFault] = useState('');
+  const [add] = useState(additionsOfForm);
   const press = useEffectEvent(async (button: number) => {
     if (button !== 0) return true;
     setFault('');
-    const refusal = await save();
+    const refusal = await save(add);
     setFault(refusal ?? '');
     return refusal === '';
   });

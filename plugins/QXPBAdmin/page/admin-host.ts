@@ -71,8 +71,8 @@ export async function askSets(funcid: number, params: TradeRow): Promise<ActionA
 }
 
 /** For who tells himself what was refused: each set of the answer in its place. */
-export const callAction = async (funcid: number, params: TradeRow): Promise<ActionAnswer> => {
-  const { errcode, errmsg, data } = await sendChange(funcid, params, wholeSets);
+export const callAction = async (funcid: number, params: TradeRow, send = sendChange): Promise<ActionAnswer> => {
+  const { errcode, errmsg, data } = await send(funcid, params, wholeSets);
   return { errcode, errmsg, data: data as TradeRow[][] };
 };
 

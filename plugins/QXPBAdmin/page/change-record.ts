@@ -37,8 +37,8 @@ export async function changeRecord({ title, funcid, action, ...change }: RecordC
       subject,
       ...(hint && { hint }),
     },
-    async send(filled) {
-      const { errcode, errmsg } = await sendChange(funcid, filled);
+    async send(filled, add) {
+      const { errcode, errmsg } = await (action === 'A' ? add : sendChange)(funcid, filled);
       return { errcode, errmsg, data: [] };
     },
   });

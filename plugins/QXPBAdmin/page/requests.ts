@@ -23,8 +23,8 @@ export interface Changed {
   readonly errmsg: string;
 }
 
-export async function change(funcid: number, params: TradeRow): Promise<Changed> {
-  const answer = await sendChange(funcid, params);
+export async function change(funcid: number, params: TradeRow, send = sendChange): Promise<Changed> {
+  const answer = await send(funcid, params);
   // what is said of a success stands in the answer alone
   const told = textOf(answer.jdata?.errmsg);
   return { refusal: refusalOf(answer), errmsg: told || '操作成功' };

@@ -3,6 +3,7 @@ import { Button, Empty, FormRow, Popup, Select, TextField, toast, Veil } from '@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { ClassRow } from '../../common/risk-base-store';
+import { riskAdditionsOfForm } from '../../page/op-host';
 import type { ClassEditor } from '../common/class-editor';
 import { kindNameOf } from '../common/class-kinds';
 import { ComposeClassifyEditor, RatingClassifyEditor } from '../common/composed-editors';
@@ -40,6 +41,7 @@ export function editClass(class_type: string, row?: ClassRow): void {
   if (!made) return;
   const { editor, form } = made;
   const title = `${row ? '编辑' : '新增'}${kindNameOf({ class_type })}`;
+  const host = row ? saveHost : { ...saveHost, riskInfoQryApi: riskAdditionsOfForm() };
   let isSaving = false;
   void editor.open();
   Popup.show({
@@ -48,7 +50,7 @@ export function editClass(class_type: string, row?: ClassRow): void {
     async onBtnClick(press) {
       if (press === 1) return true;
       isSaving = true;
-      const isSaved = await saveClass(editor, saveHost).finally(() => {
+      const isSaved = await saveClass(editor, host).finally(() => {
         isSaving = false;
       });
       if (isSaved) toast({ type: 'success', content: `${title}成功` });

@@ -2,6 +2,7 @@ import { agCacheStore, host, MsgManager, systemDict, User } from '@ob/renderer';
 import {
   askAgain,
   FOR_ALL,
+  MADE_BEFORE,
   MENU_PLUGINS_ID,
   processLog,
   type RiskRule,
@@ -127,7 +128,7 @@ export const riskRuleStore = new RiskRuleStore({
     const ask = (message: string) => confirm({ message, confirmText: '再次提交' });
     const cameSince = await askAgain(doubt, [doubt], ask, systemClock);
     const isMade = cameSince !== undefined && cameSince([doubt]).length > 0;
-    if (isMade) tell('未保存', '此前有一次提交已成功，本次未提交，请先在列表中核对');
+    if (isMade) tell('未保存', MADE_BEFORE);
     return cameSince !== undefined && !isMade;
   },
   tell,

@@ -92,7 +92,7 @@ simulatePages('corrections page', async (world) => {
     await pass(between(300, 2500));
     const filled = filledIn(form);
     tell(`${button}: ${JSON.stringify(filled)} ${readable(form.querySelector('[data-field=matchqty]'))}`);
-    const kind = chance(45) ? pick(['lose', 'late', 'refuse', 'drop', 'twice'] as const) : undefined;
+    const kind = chance(45) ? pick(['lose', 'late', 'slow', 'refuse', 'drop', 'twice'] as const) : undefined;
     if (kind) harms.add({ kind, funcid, ms: pick([500, 5000, 60_000]) });
     const before = booked.length;
     const { said, text } = await saveForm(world, hand);
@@ -120,6 +120,8 @@ simulatePages('corrections page', async (world) => {
       if (chance(50)) await fill(hand, form.querySelector(`[data-field=${name}] input`), String(++number));
       await hand.press('Tab');
       const again = await saveForm(world, hand);
+      // what is slow is booked by then
+      await pass(60_000);
       tell(`once more: ${again.said} ${again.text.slice(0, 100)}`);
       const times = booked.length - before;
       if (times > 1 || (again.said === 'done' && !times)) fault(`is there ${times} times in the end`);

@@ -126,6 +126,8 @@ simulatePages('office forms', async (world) => {
     if (/refused|kept/.test(said) && changed.length) fault(`was told as ${said}, and is there: ${text}`);
     if (said === 'unknown' && form && isSeen(form)) {
       harms.clear();
+      // who gives a new record another name still means one
+      if (/新增|增加/.test(readable(button)) && chance(60)) await changeForm(world, hand, form);
       const again = await saveForm(world, hand, asked);
       tell(`once more: ${again.said} ${again.text.slice(0, 200)}`);
       if (changed.length && JSON.stringify(changedNow()) !== JSON.stringify(changed)) fault('is there twice');

@@ -9,7 +9,7 @@ import { ofDictionary, WorkGrid } from '../../day-end/page/work-grid';
 import { type LbminField, plainAction } from '../../forms/common/definitions';
 import { askForAction } from '../../forms/page/action-popup';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
-import { bookingOf } from '../../page/book-once';
+import { callAction } from '../../page/admin-host';
 import { AdjustedBooks } from '../common/adjusted-books';
 import { financeFields, financeValues, moneytypeOf, type SecurityAdjustType } from '../common/fields';
 import { askForSecurity } from './security-adjust-popup';
@@ -70,7 +70,7 @@ async function adjustMoney(day: Promise<string>): Promise<void> {
     },
     ...{ fields: financeFields(row['projectid'], assetOf), row, subject: '' },
     params: financeValues(row, await day),
-    send: bookingOf('资金调整', ADMIN_PAGE_LBM.FINANCE_ADJUST),
+    send: (params, add) => callAction(ADMIN_PAGE_LBM.FINANCE_ADJUST, params, add),
   });
   if (sent) toast({ type: 'success', content: '资金调整成功' });
   await books.query();

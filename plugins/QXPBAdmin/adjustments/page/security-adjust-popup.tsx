@@ -8,8 +8,7 @@ import type { FormBox } from '../../forms/common/form-box';
 import { questionFault, refusalOf } from '../../forms/common/universal-query';
 import { askUntilTaken, type SendingContent } from '../../forms/page/action-popup';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
-import { formDefinitionApi } from '../../page/admin-host';
-import { bookingOf } from '../../page/book-once';
+import { callAction, formDefinitionApi } from '../../page/admin-host';
 import {
   cardOptions,
   emptiedBy,
@@ -93,16 +92,15 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
     side.current?.updateFormData(quantitiesFor(answer.data.flat(), stock, secuid!));
   }
 
-  const [book] = useState(() => bookingOf(titles[type], ADMIN_PAGE_LBM.ADJUST_SEC_CONFIRM));
   useImperativeHandle(ref, () => ({
-    async send() {
+    async send(add) {
       setFault('');
       const stock = chosen();
       if (!form.current?.formVerify() || !stock) return false;
       const { market, stkcode } = stock;
       const stkid = buildStkid(textOf(market), textOf(stkcode));
       const params = { type, ...form.current.getFormParams(), market, stkcode, stkid };
-      const refusal = refusalOf(await book(params));
+      const refusal = refusalOf(await callAction(ADMIN_PAGE_LBM.ADJUST_SEC_CONFIRM, params, add));
       setFault(refusal);
       return !refusal;
     },

@@ -5,7 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { type LbminField, plainAction } from '../../forms/common/definitions';
 import { refusalOf } from '../../forms/common/universal-query';
-import { askForAction } from '../../forms/page/action-popup';
+import { type AskedAction, askForAction } from '../../forms/page/action-popup';
 import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
 import { callAction } from '../../page/admin-host';
 import { timeOfDay } from '../common/day-end';
@@ -51,8 +51,6 @@ const viewOf = (row: TradeRow): TradeRow => ({
   pass_flag: taskLegend.find(({ look }) => look === taskLook(row))?.text,
 });
 
-const change = (params: TradeRow) => callAction(ADMIN_PAGE_LBM.SECU_INIT_TASK_CHANGE, params);
-
 /** What loads securities by itself, and how that went today. */
 const SecuInitManage = observer(function SecuInitManage({ isShown }: MenuPageProps) {
   const grid = useRef<PagedGridHandle>(null);
@@ -73,9 +71,11 @@ const SecuInitManage = observer(function SecuInitManage({ isShown }: MenuPagePro
       ...{ action: plainAction(name, action === 'U' ? '4' : '3'), fields, row, subject: textOf(row?.['taskname']) },
       params: { action, ...(row && { taskid: row['taskid'] }) },
     };
-    const send = async (params: TradeRow) => {
+    const send: AskedAction['send'] = async (params, add) => {
       const other = action === 'U' ? await tasks.changeOf(focus!) : '';
-      return other ? { errcode: -1, errmsg: other, data: [] } : change(params);
+      return other
+        ? { errcode: -1, errmsg: other, data: [] }
+        : callAction(ADMIN_PAGE_LBM.SECU_INIT_TASK_CHANGE, params, action === 'A' ? add : undefined);
     };
     if (!(await askForAction({ ...asked, send }))) return;
     toast({ type: 'success', content: `${name}成功` });

@@ -157,11 +157,11 @@ async function askFor(kind: 'deal' | 'confirm'): Promise<void> {
   const isTaken = await askByHand({
     ...{ title, caption: isDeal ? '请输入成交信息' : '请输入确认信息' },
     form: isDeal ? manualDealForm(order, unit) : manualConfirmForm(order, unit),
-    async send(filled) {
+    async send(filled, add) {
       const errmsg = await changeOf(order);
       if (errmsg) return { errcode: NOT_SENT, errmsg, data: [] };
       return isDeal
-        ? callAction(ADMIN_PAGE_LBM.MANUAL_DEAL, dealParams(filled, unit, order, getSysVarValue('@sysdate')))
+        ? callAction(ADMIN_PAGE_LBM.MANUAL_DEAL, dealParams(filled, unit, order, getSysVarValue('@sysdate')), add)
         : callAction(ADMIN_PAGE_LBM.MANUAL_CONFIRM, confirmParams(filled, order));
     },
   });

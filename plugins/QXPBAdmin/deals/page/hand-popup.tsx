@@ -1,8 +1,7 @@
-import type { TradeRow } from '@ob/trade';
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import type { FormBox } from '../../forms/common/form-box';
-import { type ActionAnswer, refusalOf } from '../../forms/common/universal-query';
-import { askUntilTaken, type SendingContent } from '../../forms/page/action-popup';
+import { refusalOf } from '../../forms/common/universal-query';
+import { type AskedAction, askUntilTaken, type SendingContent } from '../../forms/page/action-popup';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import type { HandForm } from '../common/manual-deals';
 
@@ -10,7 +9,7 @@ interface HandFormsProps {
   form: HandForm;
   /** What is filled in. */
   caption: string;
-  send(params: TradeRow): Promise<ActionAnswer>;
+  send: AskedAction['send'];
   ref?: Ref<SendingContent>;
 }
 
@@ -19,10 +18,12 @@ function HandForms({ form, caption, send, ref }: HandFormsProps) {
   const [order, filled] = [useRef<FormBox>(null), useRef<FormBox>(null)];
   const [fault, setFault] = useState('');
   useImperativeHandle(ref, () => ({
-    async send() {
+    async send(add) {
       setFault('');
       if (!order.current || !filled.current?.formVerify()) return false;
-      const refusal = refusalOf(await send({ ...order.current.getFormParams(), ...filled.current.getFormParams() }));
+      const refusal = refusalOf(
+        await send({ ...order.current.getFormParams(), ...filled.current.getFormParams() }, add),
+      );
       setFault(refusal);
       return !refusal;
     },

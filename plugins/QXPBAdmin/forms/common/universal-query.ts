@@ -105,12 +105,17 @@ export class UniversalQueryStore {
 
   /**
    * Calls the action's function. `isNew` begins at the first page. Of several questions the latest counts, whichever answer comes
-   * last; one that fails leaves the rows, which say how old they are.
+   * last; one that fails leaves the rows, which say how old they are. `send` is the way out for a change.
    */
-  async doFormAction(one: FormAction, params: TradeRow = {}, isNew = true): Promise<ActionAnswer> {
+  async doFormAction(
+    one: FormAction,
+    params: TradeRow = {},
+    isNew = true,
+    send: UniversalHost['call'] = this.host.call,
+  ): Promise<ActionAnswer> {
     const isQuestion = one.actiontype === '1';
     const sent = { ...withLengths(one, asSent({ ...one.defaultParams, ...params })), ...this.about };
-    if (!isQuestion) return this.change(one, sent);
+    if (!isQuestion) return this.change(one, sent, send);
     if (isNew) this.updataQueryData({ ...sent, current_page: 1 });
     const question = { ...sent, ...this.queryData };
     const turn = ++this.asked;
@@ -140,8 +145,8 @@ export class UniversalQueryStore {
     return this.doFormAction(one, {}, false);
   }
 
-  private async change(one: FormAction, params: TradeRow): Promise<ActionAnswer> {
-    const answer = await this.host.call(Number(one.callid), params, false);
+  private async change(one: FormAction, params: TradeRow, send: UniversalHost['call']): Promise<ActionAnswer> {
+    const answer = await send(Number(one.callid), params, false);
     if (one.actiontype === '2' && !answer.errcode && answer.data.flat().length) {
       this.asked++;
       this.question = undefined;

@@ -1,3 +1,4 @@
+import { additionsOfForm, type sendChange } from '@ob/renderer';
 import type { TradeRow } from '@ob/trade';
 import { confirm, Popup } from '@ob/ui';
 import { type ReactNode, useState } from 'react';
@@ -17,7 +18,8 @@ export interface AskedAction {
   readonly subject: string;
   /** What he should know before he fills it in. */
   readonly hint?: string;
-  send(params: TradeRow): Promise<ActionAnswer>;
+  /** `add`: the way out for what isn't there yet. */
+  send(params: TradeRow, add: typeof sendChange): Promise<ActionAnswer>;
 }
 
 /** Fields that a user sees and can fill in. */
@@ -45,6 +47,7 @@ export function askForAction({
   }
   let sent: TradeRow | undefined;
   let isSending = false;
+  const add = additionsOfForm();
   return new Promise((resolve) => {
     let tell = (_fault: string) => {};
     Popup.show<FormBox>({
@@ -74,7 +77,7 @@ export function askForAction({
           return false;
         }
         isSending = true;
-        const refusal = refusalOf(await send(filled));
+        const refusal = refusalOf(await send(filled, add));
         isSending = false;
         tell(refusal);
         if (refusal) return false;
@@ -91,13 +94,14 @@ export function askForAction({
 /** What is in such a popup says itself what is wrong. */
 export interface SendingContent {
   /** Whether the firm has taken it. */
-  send(): Promise<boolean>;
+  send(add: typeof sendChange): Promise<boolean>;
 }
 
 /** For content of a page's own: stays open until the firm has taken what it sends. Answers whether it has. */
 export function askUntilTaken(title: string, content: ReactNode): Promise<boolean> {
   return new Promise((resolve) => {
     let [isSending, isTaken] = [false, false];
+    const add = additionsOfForm();
     Popup.show<SendingContent>({
       ...{ title, content, className: 'Standard admin-form-popup', buttons: ['确定', '取消'] },
       async onBtnClick(press, shown) {
@@ -105,7 +109,7 @@ export function askUntilTaken(title: string, content: ReactNode): Promise<boolea
         if (!(shown && 'send' in shown)) return false;
         isSending = true;
         try {
-          isTaken = await shown.send();
+          isTaken = await shown.send(add);
         } finally {
           isSending = false;
         }
@@ -124,7 +128,7 @@ async function askWhether(
   send: AskedAction['send'],
 ): Promise<TradeRow | undefined> {
   if (!(await confirm({ title, message: `确定${title}${subject && `“${subject}”`}？` }))) return undefined;
-  const refusal = refusalOf(await send(params));
+  const refusal = refusalOf(await send(params, additionsOfForm()));
   if (!refusal) return params;
   await confirm({ title, message: refusal, cancelText: '' });
   return undefined;

@@ -10,7 +10,7 @@ import { getTableColumns, transValueByLbmout } from '../common/columns';
 import type { FormAction } from '../common/definitions';
 import type { FormPageConfig } from '../common/form-config';
 import { branchesOf, UniversalQueryStore } from '../common/universal-query';
-import { askForAction } from './action-popup';
+import { type AskedAction, askForAction } from './action-popup';
 import { ConfigableFormBox } from './configable-form-box';
 import { EntryTree } from './entry-tree';
 import { exportWithPreview } from './export-preview';
@@ -111,8 +111,10 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
       const latest = focus && isAboutRow ? await store.latest(focus.row) : { row: focus?.row };
       if ('refusal' in latest) return void ShowMessageBox(one.actionnameShow, latest.refusal);
       const { row } = latest;
-      const send = async (params: TradeRow) => {
-        const answer = await (changed && row ? store.changeFrom(row, one, params) : store.doFormAction(one, params));
+      const send: AskedAction['send'] = async (params, add) => {
+        const answer = await (changed && row
+          ? store.changeFrom(row, one, params)
+          : store.doFormAction(one, params, true, (funcid, sent) => callAction(funcid, sent, add)));
         hasFailed = answer.errcode !== 0;
         return answer;
       };

@@ -1,3 +1,4 @@
+import type { sendChange } from '@ob/renderer';
 import { type TradeRow, textOf } from '@ob/trade';
 import { Icon, type IconName, ShowMessageBox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -49,7 +50,7 @@ export interface CronJobEditProps {
   row: TradeRow;
   timeListData: readonly TradeRow[];
   /** Answers why the firm refuses it, or ''. */
-  save(params: TradeRow): Promise<string>;
+  save(params: TradeRow, add: typeof sendChange): Promise<string>;
   ref?: Ref<SendingContent>;
 }
 
@@ -75,7 +76,7 @@ export const CronJobEdit = observer(function CronJobEdit(props: CronJobEditProps
   }, [isEdit, index, current]);
 
   useImperativeHandle(ref, () => ({
-    async send() {
+    async send(add) {
       setFault('');
       if (isEdit) {
         setFault('请先保存或取消正在编辑的时间设置');
@@ -83,7 +84,7 @@ export const CronJobEdit = observer(function CronJobEdit(props: CronJobEditProps
       }
       if (!jobBox.current?.formVerify()) return false;
       const reqParams = jobBox.current.getFormParams();
-      const refusal = await save(getReqParams({ isModify, row, reqParams, times: times.timeListData }));
+      const refusal = await save(getReqParams({ isModify, row, reqParams, times: times.timeListData }), add);
       setFault(refusal);
       return !refusal;
     },

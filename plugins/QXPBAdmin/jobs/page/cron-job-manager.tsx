@@ -1,4 +1,4 @@
-import type { MenuPageProps } from '@ob/renderer';
+import type { MenuPageProps, sendChange } from '@ob/renderer';
 import { ADMIN_PAGE_LBM as F, type TradeRow, textOf } from '@ob/trade';
 import { Button, ShowMessageBox } from '@ob/ui';
 import { useEffect, useRef } from 'react';
@@ -47,11 +47,11 @@ export default function CronJobManager({ isShown }: MenuPageProps) {
     // saved without its times, the job would never run again
     if (opened.fault) return void ShowMessageBox('提示', `未能取得任务的最新设置，暂不能修改：${opened.fault}`);
     const { row, times } = opened;
-    const save = async (params: TradeRow) => {
+    const save = async (params: TradeRow, add: typeof sendChange) => {
       const now = isModify ? await jobNow(row['taskid']) : opened;
       if (now.fault) return `未保存：${now.fault}`;
       if (!isSameJob(opened, now)) return '该任务在打开之后已被修改，本次未保存：请取消后重新打开';
-      return (await change(F.CRON_JOB_MODIFY, params)).refusal;
+      return (await change(F.CRON_JOB_MODIFY, params, isModify ? undefined : add)).refusal;
     };
     await askUntilTaken(
       `${isModify ? '修改' : '增加'}定时任务`,

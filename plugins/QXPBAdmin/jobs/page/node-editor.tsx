@@ -80,7 +80,7 @@ export function NodeEditor({ initial, isModify, read, ref }: NodeEditorProps) {
     return node.fault || running.fault || (isSame ? '' : '该节点在打开之后已被修改，请取消后重新打开');
   }
   useImperativeHandle(ref, () => ({
-    async send() {
+    async send(add) {
       const chosen = candidates?.filter(({ isChosen }) => isChosen) ?? [];
       if (!box.current?.formVerify() || !candidates?.length) return false;
       if (!chosen.length && !isModify) {
@@ -95,7 +95,7 @@ export function NodeEditor({ initial, isModify, read, ref }: NodeEditorProps) {
         return false;
       }
       const params = nodeParams({ ...initial, ...given }, chosen);
-      const { refusal } = await change(F.SRV_GROUP_NODE_CRUD, params);
+      const { refusal } = await change(F.SRV_GROUP_NODE_CRUD, params, isModify ? undefined : add);
       setFault(refusal);
       return !refusal;
     },

@@ -1,4 +1,4 @@
-import { protectSecrets } from '@ob/renderer';
+import { protectSecrets, type sendChange } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Loader } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
@@ -145,7 +145,7 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
     void readCounter();
   }
 
-  async function open(): Promise<string | undefined> {
+  async function open(add: typeof sendChange): Promise<string | undefined> {
     const form = box.current;
     if (!form) return undefined;
     const typed = form.getFormParams();
@@ -159,11 +159,11 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
     if (!counter && !(await confirm({ title: '账户开立', message }))) return undefined;
     const trdpwd = await cipherOf(typed['trdpwd']);
     if (!trdpwd) return '密码加密失败，未开户，请重试';
-    return saved(change(F.OPEN_ACCOUNT, openParams({ ...typed, trdpwd }, counter?.seats ?? [])), dialog.doAction);
+    return saved(change(F.OPEN_ACCOUNT, openParams({ ...typed, trdpwd }, counter?.seats ?? []), add), dialog.doAction);
   }
   // one place for all that is said: what was wrong with the client before is no news of this one
-  useSaving(dialog, !isReading, async () => {
-    const refusal = await open();
+  useSaving(dialog, !isReading, async (add) => {
+    const refusal = await open(add);
     if (refusal !== undefined) setNotice(refusal);
     return refusal;
   });

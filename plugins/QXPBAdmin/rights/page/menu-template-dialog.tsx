@@ -34,10 +34,10 @@ export function MenuTemplateEditDialog(props: MenuTemplateProps) {
       ),
     ].map(placed(1));
   });
-  const fault = useSaving(props, true, async () => {
+  const fault = useSaving(props, true, async (add) => {
     if (!box.current?.formVerify()) return undefined;
     const params = { ...menuInfo, ...box.current.getFormParams(), action: actionCodes[action] };
-    return saved(change(ADMIN_PAGE_LBM.SET_MENU_INFO, params), doAction);
+    return saved(change(ADMIN_PAGE_LBM.SET_MENU_INFO, params, isAdding ? add : undefined), doAction);
   });
   return (
     <>

@@ -81,7 +81,7 @@ export function RoleEditDialog(props: RoleEditProps) {
       ),
     ];
   });
-  const fault = useSaving(props, true, async () => {
+  const fault = useSaving(props, true, async (add) => {
     if (!box.current?.formVerify()) return undefined;
     const filled = box.current.getFormParams();
     const other = isAdding ? '' : await changedMeanwhile(roleInfo!);
@@ -89,13 +89,11 @@ export function RoleEditDialog(props: RoleEditProps) {
       await doAction();
       return other;
     }
-    return saved(
-      change(ADMIN_PAGE_LBM.SET_ROLES, {
-        ...{ ...filled, action: actionCodes[action], roletype: isCommon ? '1' : '0', rolestatus: '', sysid: 0 },
-        ...(isCommon && isAdding && { roleid: '0' }),
-      }),
-      doAction,
-    );
+    const params = {
+      ...{ ...filled, action: actionCodes[action], roletype: isCommon ? '1' : '0', rolestatus: '', sysid: 0 },
+      ...(isCommon && isAdding && { roleid: '0' }),
+    };
+    return saved(change(ADMIN_PAGE_LBM.SET_ROLES, params, isAdding ? add : undefined), doAction);
   });
   return (
     <>

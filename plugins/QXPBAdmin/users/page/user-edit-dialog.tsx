@@ -114,7 +114,7 @@ export function UserEditDialog(props: UserEditProps & AdminDialogProps) {
     toast({ type: 'warning', content: refusal });
   }
 
-  const fault = useSaving(props, isThere && !isAsking, async () => {
+  const fault = useSaving(props, isThere && !isAsking, async (add) => {
     if (!box.current?.formVerify()) return undefined;
     const { confirmpwd, ...filled } = box.current.getFormParams();
     const days = Number(filled['pwdvaliddays']);
@@ -126,10 +126,11 @@ export function UserEditDialog(props: UserEditProps & AdminDialogProps) {
     if (other) return other;
     const [userpwd = ''] = password ? await protectSecrets(['password'], password) : [];
     if (password && !userpwd) return '密码加密失败，未保存，请重试';
-    const { refusal, errmsg } = await change(ADMIN_PAGE_LBM.ADD_MODIFY_USER, {
+    const params = {
       ...{ ...filled, userpwd, action: isAdding ? 'A' : 'U' },
       user_validdate: Number(filled['user_validdate']),
-    });
+    };
+    const { refusal, errmsg } = await change(ADMIN_PAGE_LBM.ADD_MODIFY_USER, params, isAdding ? add : undefined);
     if (refusal) return refusal;
     if (isAdding && kind !== passwordKinds.typed) {
       const isCopied = await navigator.clipboard.writeText(password).then(
