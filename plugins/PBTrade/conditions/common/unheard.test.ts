@@ -18,7 +18,7 @@ test('of condition orders that may stand those that are heard of while their use
   expect(text).toContain('2条');
   tell[0]!({ errcode: 0 });
   tell[1]!({ errcode: 5, errmsg: '可用不足' });
-  await vi.waitFor(() => expect(unheard.doubtAbout(orders).text).toBe(''));
+  await vi.waitFor(() => expect(unheard.doubtAbout(orders).text).toContain('1条'));
   expect(cameSince(orders)).toEqual(orders.slice(0, 1));
   // who presses once more is asked once more
   expect(unheard.doubtAbout(orders).text).toContain('1条');

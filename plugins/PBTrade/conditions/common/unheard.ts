@@ -27,9 +27,12 @@ export class UnheardConditions {
   note({ cmd, strategy_info }: TradeRow, answering: Promise<LbmAnswer>): void {
     if (cmd !== conditionCommands.create) return;
     const order = strategy_info as TradeRow;
-    const later = answering.then((answer) => outcomesIn([order], answer)[0]!);
     const key = keyOf(order['projectid'], order['stkid'], order['bsflag']);
-    this.sent.note(key, '', { row: order, state: 'unknown', reason: '', later });
+    this.sent.note(
+      key,
+      '',
+      answering.then((answer) => outcomesIn([order], answer)[0]!),
+    );
   }
 
   /** That some of these may be there already. */

@@ -114,8 +114,8 @@ export class ContractExtension {
       if (came.has(contract)) return { contract, type: 'fail', msg: DONE_SINCE };
       const applying = this.applyFor(contract, zqqx);
       // from when it leaves nobody knows what becomes of it, also on a page that comes next
-      const later = applying.then(({ type, msg }) => ({ row: contract, state: states[type], reason: msg }));
-      this.host.sent.note(keyOf(contract), '', { row: contract, state: 'unknown', reason: '', later });
+      const answering = applying.then(({ type, msg }) => ({ row: contract, state: states[type], reason: msg }));
+      this.host.sent.note(keyOf(contract), '', answering);
       return applying;
     });
     const outcomes = await concurrency(applications, AT_ONCE);

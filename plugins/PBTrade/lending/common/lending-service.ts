@@ -147,8 +147,11 @@ export class LendingService extends LendingConnector {
   /** From when it leaves nobody knows what becomes of it, also on a page that comes next. */
   private note(key: string, row: object, answering: Promise<LendingResult>): void {
     const sent = { ...row };
-    const later = answering.then((result) => ({ row: sent, ...outcomeOf(result) }));
-    this.sent.note(key, '', { row: sent, state: 'unknown', reason: '', later });
+    this.sent.note(
+      key,
+      '',
+      answering.then((result) => ({ row: sent, ...outcomeOf(result) })),
+    );
   }
 
   /** A new application, or with an id a change of one. */

@@ -10,7 +10,7 @@ function lost(): [RowOutcome, (state: 'done' | 'refused') => void] {
 
 const doubtIn = (sent: SentAnswers, key: string) => sent.doubtAbout([key], String, String);
 
-test('who answers again what nobody has heard of is told, until it is known what became of it', async () => {
+test('who answers again what he has read to be unknown is told, also when it has turned out to be there by then', async () => {
   const sent = new SentAnswers();
   const told = () => [sent.about('a'), doubtIn(sent, 'a').text];
   sent.note('a', '接受', { row: {}, state: 'refused', reason: '可用不足' });
@@ -19,13 +19,32 @@ test('who answers again what nobody has heard of is told, until it is known what
   sent.note('a', '接受', first);
   expect(told()).toEqual(['接受，结果未知', '接受，结果未知']);
   tellFirst('done');
-  await vi.waitFor(() => expect(told()).toEqual(['接受', '']));
+  await vi.waitFor(() => expect(told()).toEqual(['接受', '接受']));
   // what was refused later leaves what was there before
   const [second, tellSecond] = lost();
   sent.note('a', '拒绝', second);
   expect(sent.about('a')).toBe('拒绝，结果未知');
   tellSecond('refused');
+  await vi.waitFor(() => expect(told()).toEqual(['接受', '接受']));
+  // it is on its way for a moment, and nobody has read that it is unknown
+  const done: RowOutcome = { row: {}, state: 'done', reason: '' };
+  sent.note('a', '接受', Promise.resolve(done));
+  expect(told()[1]).toBe('接受，结果未知');
   await vi.waitFor(() => expect(told()).toEqual(['接受', '']));
+});
+
+test('who has read of both tries that they are unknown is asked before a third, whichever of them has arrived', async () => {
+  for (const arrived of [0, 1]) {
+    const sent = new SentAnswers();
+    const tries = [lost(), lost()];
+    for (const [outcome] of tries) {
+      sent.note('a', '接受', outcome);
+      expect(doubtIn(sent, 'a').text).toBe('接受，结果未知');
+    }
+    tries[arrived]![1]('done');
+    await tries[arrived]![0].later;
+    expect(doubtIn(sent, 'a').text).toBe(arrived ? '接受' : '接受，结果未知');
+  }
 });
 
 test('what is heard late is said of the answer that it is about, and of no newer one', async () => {
@@ -38,7 +57,7 @@ test('what is heard late is said of the answer that it is about, and of no newer
   await first.later;
   expect(told()).toEqual(['拒绝，结果未知', '拒绝，结果未知']);
   tellSecond('refused');
-  await vi.waitFor(() => expect(told()).toEqual(['接受', '']));
+  await vi.waitFor(() => expect(told()).toEqual(['接受', '接受']));
 });
 
 test('the only answer was refused, as is heard late: there is none', async () => {
@@ -70,7 +89,7 @@ test('who is asked about what is unknown, and says yes, repeats nothing that has
   expect(doubtIn(sent, 'a').text).toBe('');
 });
 
-test('the next page knows what nobody had answered on the one before, until the same has gone well or is known', async () => {
+test('the next page knows what nobody had answered on the one before, until the same has gone well or it was refused', async () => {
   const doubts = new Map<string, boolean>();
   const kept = { has: (key: string) => doubts.get(key) === true, set: doubts.set.bind(doubts) };
   const page = new SentAnswers(kept);
@@ -84,7 +103,7 @@ test('the next page knows what nobody had answered on the one before, until the 
   next.note('b', '', { row: {}, state: 'refused', reason: '' });
   expect(inDoubt(next)).toEqual(['a', 'b']);
   next.note('b', '', { row: {}, state: 'done', reason: '' });
-  tellFirst('done');
+  tellFirst('refused');
   await vi.waitFor(() => expect([inDoubt(next), inDoubt(new SentAnswers(kept))]).toEqual([[], []]));
 });
 

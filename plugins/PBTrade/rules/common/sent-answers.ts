@@ -8,7 +8,7 @@ interface Sent {
   state: RowOutcome['state'];
   /** Of what was done. */
   requestId?: string | undefined;
-  /** It has turned out to be done while its user was asked about it: he is asked again before the next one. */
+  /** It has turned out to be done when its user had read, or was reading, that nobody knows: he is asked before the next one. */
   isFound?: boolean;
   /** Its user was asked about it: what he sends from then on repeats it. The rest of the same sheet doesn't. */
   isAsked?: boolean;
@@ -68,19 +68,26 @@ export class SentAnswers {
     };
   }
 
-  /** What is heard when nobody waits for it any more counts too. */
-  note(key: string, word: string, outcome: RowOutcome): void {
-    const sent: Sent = { word, day: this.today(), state: outcome.state };
+  /** What has left, or its outcome: until that comes nobody knows. What is heard when nobody waits for it any more counts too. */
+  note(key: string, word: string, outcome: RowOutcome | Promise<RowOutcome>): void {
+    const sent: Sent = { word, day: this.today(), state: 'unknown' };
     const before = this.sentFor(key);
     const repeated = before.filter(({ isAsked }) => isAsked);
     this.all.set(key, [...before, sent]);
+    let isToldUnknown = false;
     const hear = ({ state, requestId, later }: RowOutcome) => {
       Object.assign(sent, { state, requestId });
-      if (state === 'done') for (const one of repeated) one.isRepeated = true;
+      if (state === 'done') {
+        for (const one of repeated) one.isRepeated = true;
+        if (isToldUnknown) sent.isFound = true;
+      }
+      isToldUnknown ||= state === 'unknown';
       this.keep(key);
       void later?.then(hear);
     };
-    hear(outcome);
+    if (!(outcome instanceof Promise)) return hear(outcome);
+    this.keep(key);
+    void outcome.then(hear);
   }
 
   private isDoubtful(key: string): boolean {

@@ -1,4 +1,4 @@
-import { PBDicts as F, type LbmAnswer, OriParamValue, outcomesIn, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, type LbmAnswer, OriParamValue, outcomesIn, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import type { KeptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
 
@@ -29,16 +29,19 @@ export class ToldAlgorithms {
   doubtAbout(rows: readonly TradeRow[]): string {
     const isShown = (kid: string) => this.before.has(kid) && this.before.get(kid) !== termsOf(this.record(kid));
     const open = rows.filter((row) => !isShown(keyOf(row)));
-    return this.sent.doubtAbout(open, keyOf, () => OVERTAKEN).text;
+    return this.sent.doubtAbout(open, keyOf, (sent) => (sent.some(Boolean) ? OVERTAKEN : '')).text;
   }
 
   /** It leaves: from now on nobody knows. */
   sending(rows: readonly TradeRow[], answering: Promise<readonly LbmAnswer[]>): void {
     for (const row of rows) this.before.set(keyOf(row), termsOf(this.record(keyOf(row))));
-    const unknown = rows.map((row) => ({ row, state: 'unknown', reason: '' }) as const);
-    const outcomes = answering.then(([answer]) => (answer ? outcomesIn(rows, answer) : unknown));
-    for (const [at, one] of unknown.entries())
-      this.sent.note(keyOf(one.row), '', { ...one, later: outcomes.then((all) => all[at]!) });
+    const outcomes = answering.then(([answer]) => outcomesIn(rows, answer ?? { errcode: TIMED_OUT }));
+    for (const [at, row] of rows.entries())
+      this.sent.note(
+        keyOf(row),
+        '',
+        outcomes.then((all) => all[at]!),
+      );
   }
 
   /** These are about to be told something else. What it gives is called when the firm has taken it. */
