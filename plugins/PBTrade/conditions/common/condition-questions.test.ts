@@ -1,4 +1,4 @@
-import { ManualClock } from '@ob/trade';
+import { ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { ConditionQuestions } from './condition-questions';
 import { conditionCommands } from './condition-requests';
@@ -8,7 +8,7 @@ import { UnheardConditions } from './unheard';
 const order = { projectid: '7', stkid: '1:600000', bsflag: '0B' };
 
 /** One that has been sent arrives while its user reads the next question. */
-function desk(answers: readonly boolean[] = []) {
+function desk(answers: readonly boolean[] = [], orders: readonly TradeRow[] = []) {
   const clock = new ManualClock();
   const unheard = new UnheardConditions();
   const warnings: string[] = [];
@@ -16,7 +16,7 @@ function desk(answers: readonly boolean[] = []) {
   let arrive = () => {};
   const asking = new ConditionQuestions({
     ...{ clock, unheard, priceDoubt: async () => '', warn: (text) => void warnings.push(text) },
-    cache: { getConditionOrder: () => new Map(), lacksRecords: () => false },
+    cache: { getConditionOrder: () => new Map(orders.entries()) as never, lacksRecords: () => false },
     loads: { renew: async () => true, note: '' },
     choose: async () => undefined,
     async confirm({ message }) {
@@ -52,4 +52,13 @@ test('who says no to a repetition, and has the first one by then, isn’t given 
   for (let press = 0; press < 2; press++)
     expect(await asking.mayRepeat([{ ...order, fx_stkid: order.stkid }])).toBe(false);
   expect(questions).toHaveLength(2);
+});
+
+test('who wants a strategy that the firm has already is asked, and not about another one', async () => {
+  const strategy = { ...order, strategy_type: 20052, strategy_status: '4', amt: 50_000 };
+  const wanted = { ...strategy, fx_stkid: order.stkid, amt: '50000' };
+  const { asking, questions } = desk([false], [strategy]);
+  expect(await asking.mayRepeat([wanted])).toBe(false);
+  expect(await asking.mayRepeat([{ ...wanted, amt: '60000' }])).toBe(true);
+  expect(questions).toEqual([expect.stringContaining('1条与已有的条件单相同')]);
 });

@@ -39,19 +39,24 @@ export interface QuestionHost {
   warn(text: string): void;
 }
 
+/** In the words of a sheet, with what a strategy at the upper limit says besides. */
+export type WantedOrder = ConditionSubject & TradeRow;
+
 /** One that has arrived holds back all for its security: no more than that one is known to be there. */
 const countSubjects = (orders: readonly ConditionSubject[]) => new Set(orders.map(subjectOf)).size;
 
 export class ConditionQuestions {
   constructor(private readonly host: QuestionHost) {}
 
-  /** Who wants what may be there already has to say so. `isMeant`: what else he is asked. */
-  async mayRepeat(orders: readonly ConditionSubject[], isMeant = async (): Promise<boolean> => true): Promise<boolean> {
-    const { unheard, confirm, clock, warn } = this.host;
+  /** Who wants what is there already, or may be, has to say so. `isMeant`: what else he is asked. */
+  async mayRepeat(orders: readonly WantedOrder[], isMeant = async (): Promise<boolean> => true): Promise<boolean> {
+    const { confirm, clock, warn } = this.host;
+    const { before, again, cameSince, heldOf } = this.look(orders);
     const ask = (doubt: string) => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
-    const cameSince = await askAgain(unheard.doubtAbout(orders), orders, ask, clock);
-    if (!cameSince || !(await isMeant())) return false;
-    const came = countSubjects(cameSince(orders));
+    const known = before.size && `${before.size}条与已有的条件单相同，可能已经下达过，再次提交会各触发一次。`;
+    const text = `${known || ''}${again}`;
+    if (!(await askAgain({ text, cameSince }, orders, ask, clock)) || !(await isMeant())) return false;
+    const { came } = heldOf(orders);
     if (came) warn(toldSince(came, orders.length - came));
     return !came;
   }
@@ -66,32 +71,41 @@ export class ConditionQuestions {
 
   /** Which rows of a sheet go out. `undefined`: its user wants none. */
   async chosen(rows: readonly ConditionRow[]): Promise<ReadonlySet<TradeRow> | undefined> {
-    const { cache, loads, unheard, clock } = this.host;
+    const { cache, loads, clock } = this.host;
     // it takes a while: what is there already is looked up after it
     const [doubt, isRenewed] = await Promise.all([
       this.host.priceDoubt(rows),
       raceTimeout(loads.renew(), PATIENCE, () => false, clock),
     ]);
-    const placed = () => placedBefore(rows, cache.getConditionOrder().values());
-    const before = placed();
+    const { before, again, heldOf } = this.look(rows);
     // who comes back at once knows none of them yet
     const isKnown = isRenewed && !rows.some(({ projectid }) => cache.lacksRecords(projectid));
     const doubtful = loads.note || (isKnown ? '' : '已有的条件单尚未加载，无法核对是否重复');
     const note = doubtful && `${doubtful}。`;
-    const { text: again, cameSince } = unheard.doubtAbout(rows);
     const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${again}${doubt}`;
     const askAll = async () =>
       (await this.host.confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` })) ? rows : undefined;
     const ask = () => (before.size ? this.chosenAgain(rows, before, message, again !== '') : askAll());
     const chosen = await (before.size || again || note ? askReader(ask, clock) : ask());
     if (!chosen) return undefined;
-    // their answers or their records have come
-    const now = placed();
-    const found = new Set(chosen.filter((row) => now.has(row) && !before.has(row)));
-    const held = new Set([...cameSince(chosen), ...found]);
-    const came = Math.max(found.size, countSubjects([...held]));
+    const { held, came } = heldOf(chosen);
     if (came) this.host.warn(toldSince(came, held.size - came));
     return new Set(chosen.filter((row) => !held.has(row)));
+  }
+
+  /** Which of them the firm has, or may have, as their user is asked; and which have come by the time of his yes. */
+  private look<T extends WantedOrder>(rows: readonly T[]) {
+    const { cache, unheard } = this.host;
+    const placed = () => placedBefore(rows, cache.getConditionOrder().values());
+    const before = placed();
+    const { text: again, cameSince } = unheard.doubtAbout(rows);
+    const heldOf = (chosen: readonly T[]) => {
+      const now = placed();
+      const found = new Set(chosen.filter((row) => now.has(row) && !before.has(row)));
+      const held = new Set([...cameSince(chosen), ...found]);
+      return { held, came: Math.max(found.size, countSubjects([...held])) };
+    };
+    return { before, again, cameSince, heldOf };
   }
 
   /** Who lost sight of a sheet while it was on its way wants the rest of it. */

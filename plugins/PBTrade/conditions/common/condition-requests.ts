@@ -23,7 +23,8 @@ import { isBasket, SINGLE } from './condition-values';
 /** What is done with an order. The firm knows no others. */
 export const conditionCommands = { create: 41001, active: 41002, stop: 41003, delete: 41004 } as const;
 export type ConditionCommand = Exclude<keyof typeof conditionCommands, 'create'>;
-const ORDINARY = 20001;
+/** No strategy at the upper limit. */
+export const ORDINARY = 20001;
 
 /** Who handles next what the order becomes, where the user chooses. */
 export type NextOperator = (projectid: unknown, bsflag: unknown, market: unknown) => unknown;

@@ -1,6 +1,6 @@
 import { CoProgressStatus, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
-import { conditionWordsOf } from './condition-requests';
-import { type ConditionRow, type ConditionWords, timesOf } from './condition-row';
+import { conditionWordsOf, ORDINARY } from './condition-requests';
+import { type ConditionWords, timesOf } from './condition-row';
 
 const { stoped, expired, ended, invalid, deleted, abnormal_stoped, stoping, deleting } = CoProgressStatus;
 const over = new Set<unknown>([stoped, expired, ended, invalid, deleted, abnormal_stoped, stoping, deleting]);
@@ -9,17 +9,18 @@ export const isThere = (order: TradeRow): boolean => !over.has(order['strategy_s
 
 /**
  * The rows that stand among the firm's orders already, waiting or fired. A sheet may be chosen twice, above all by who has
- * lost sight of what became of it. One order stands for one row, though a sheet may say the same twice.
+ * lost sight of what became of it, and another window may have sent the same. One order stands for one row, though a sheet
+ * may say the same twice.
  */
-export function placedBefore(rows: readonly TradeRow[], orders: Iterable<TradeRow>): ReadonlySet<TradeRow> {
+export function placedBefore<T extends TradeRow>(rows: readonly T[], orders: Iterable<TradeRow>): ReadonlySet<T> {
   const known = new Map<string, number>();
   for (const order of orders) {
     if (!isThere(order)) continue;
-    const key = keyOf(conditionWordsOf(order));
+    const key = orderKey(order);
     known.set(key, (known.get(key) ?? 0) + 1);
   }
   const found = rows.filter((row) => {
-    const key = keyOf({ ...row, stkid: (row as ConditionRow).fx_stkid });
+    const key = keyOf({ ...row, stkid: row['fx_stkid'] });
     const left = known.get(key) ?? 0;
     known.set(key, left - 1);
     return left > 0;
@@ -27,17 +28,18 @@ export function placedBefore(rows: readonly TradeRow[], orders: Iterable<TradeRo
   return new Set(found);
 }
 
-/** The same for two that mean the same, strategies at the upper limit too. */
-export const orderKey = (order: TradeRow): string =>
-  [keyOf(conditionWordsOf(order)), ...kinds.map((name) => textOf(order[name]))].join('|');
-const kinds = ['strategy_type', 'strategy_desc', 'avl_percent'];
+/** The same for two that mean the same. */
+export const orderKey = (order: TradeRow): string => keyOf({ ...order, ...conditionWordsOf(order), amt: order['amt'] });
 
-function keyOf(words: ConditionWords): string {
+/** `words`: with what strategies at the upper limit say besides. */
+function keyOf(words: ConditionWords & TradeRow): string {
   const { projectid, stkid, bsflag, condition, price_mode, price_type, offset_type, offset_vol } = words;
   const { begin, end } = timesOf(textOf(words.effect_time));
   const kind = textOf(price_mode) === PriceMode.LIMIT_PRICE ? '' : price_type;
   const unit = numberOf(offset_vol) ? offset_type : '';
-  const texts = [stkid, bsflag, condition, words.valid_period, price_mode, kind, unit];
-  const numbers = [projectid, words.price, words.qty, words.amt, offset_vol, begin, end];
+  const type = numberOf(words['strategy_type']) || ORDINARY;
+  const [wish, part] = type === ORDINARY ? [] : [words['strategy_desc'], words['avl_percent']];
+  const texts = [stkid, bsflag, condition, words.valid_period, price_mode, kind, unit, wish];
+  const numbers = [projectid, words.price, words.qty, words.amt, offset_vol, begin, end, part, type];
   return [...texts.map(textOf), ...numbers.map((value) => numberOf(value) || 0)].join('|');
 }

@@ -10,7 +10,6 @@ import {
   textOf,
 } from '@ob/trade';
 import type { TradeRecords } from '../../data/common/trade-records';
-import { canDelete } from './condition-list';
 import { conditionCommands } from './condition-requests';
 import { isThere, orderKey } from './placed-before';
 
@@ -94,7 +93,7 @@ export class TwinConditions {
     }
     return [...alike.values()].flatMap(({ own, others }) => {
       const unseen = others.filter((other) => own.every((order) => this.begunFor(order)! <= this.shownAt(other)));
-      return own.filter((order, at) => canDelete(order) && unseen[at] && numberIn(order) > numberIn(unseen[at]));
+      return own.filter((order, at) => unseen[at] && numberIn(order) > numberIn(unseen[at]));
     });
   }
 

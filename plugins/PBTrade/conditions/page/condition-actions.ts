@@ -3,7 +3,7 @@ import { confirm, ExportPopup, ShowMessageBox, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { namedFew } from '../../rules/page/named-few';
 import { ConditionChanges } from '../common/condition-changes';
-import { fits, templateColumns, templateRow } from '../common/condition-list';
+import { canDelete, fits, templateColumns, templateRow } from '../common/condition-list';
 import type { ConditionCommand } from '../common/condition-requests';
 import { conditionDesk, twinConditions } from './condition-desk';
 import { openConditionEditor } from './condition-editor';
@@ -47,7 +47,12 @@ export async function changeConditions(
   return outcomes;
 }
 
-twinConditions.onFound(async (found) => {
+twinConditions.onFound(async (all) => {
+  const found = all.filter(canDelete);
+  const fired = all.filter((order) => !found.includes(order));
+  const text = `${fired.length}条条件单（${namedFew(fired)}）与他人刚刚下达的相同，且已触发，请核对指令是否重复`;
+  if (fired.length) toast({ type: 'warning', content: text, duration: 0 });
+  if (!found.length) return;
   const message = `${found.length}条条件单（${namedFew(found)}）与他人刚刚下达的相同，条件满足时会各触发一次。是否删除本窗口重复下达的${found.length}条？`;
   const ask = () => confirm({ title: '重复提示', message, confirmText: '删除重复的' });
   // it comes by itself: an Enter of that moment was meant for something else

@@ -1,6 +1,7 @@
 import { TIMED_OUT, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { conditionDesk } from '../../conditions/common/condition-desk.testing';
+import { placedBefore } from '../../conditions/common/placed-before';
 import { LimitUpTradeStore, type LimitUpValues } from './limit-up-form';
 
 const stock = { market: '1', stkcode: '600000', name: '海天股份' };
@@ -55,6 +56,16 @@ test.each([
   expect(order).toMatchObject({ ...info, stkid: '600000SS', bsflag: '0B', qty: 0 });
   expect(JSON.parse(String(order!['strategy_desc']))).toEqual(wish);
   expect(done).toHaveBeenCalledOnce();
+  // who wants the same once more has it among the firm's, and no other one
+  const stored = { ...order, valid_period: '0', strategy_status: '4' };
+  const others = [{ strategy_status: '5' }, { strategy_type: 20001 }, { strategy_desc: '{}' }, { stkid: '600001SS' }];
+  expect(placedBefore([store.order], [stored]).size).toBe(1);
+  expect(
+    placedBefore(
+      [store.order],
+      others.map((over) => ({ ...stored, ...over })),
+    ).size,
+  ).toBe(0);
 });
 
 test.each([

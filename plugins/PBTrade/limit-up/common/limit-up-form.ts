@@ -19,6 +19,7 @@ import {
   textOf,
   writeCondition,
 } from '@ob/trade';
+import type { WantedOrder } from '../../conditions/common/condition-questions';
 import { conditionCreation, type NextOperator } from '../../conditions/common/condition-requests';
 import { conditionRowOf } from '../../conditions/common/condition-row';
 import type { ConditionCache } from '../../conditions/common/condition-values';
@@ -171,6 +172,11 @@ export class LimitUpTradeStore {
     return this.formData.$('projectid').value;
   }
 
+  /** What goes out once all is agreed to. */
+  get order(): WantedOrder {
+    return limitUpOrder(this.checked, this.host.cache);
+  }
+
   /** The form has looked at its values before. */
   validate() {
     const { isValid, errorMsg } = this.formData;
@@ -206,10 +212,8 @@ export class LimitUpTradeStore {
   }
 }
 
-export function limitUpRequest(
-  values: LimitUpValues,
-  { cache, nextOperator }: Pick<LimitUpHost, 'cache' | 'nextOperator'>,
-): TradeRow {
+/** In the words of a condition order. */
+function limitUpOrder(values: LimitUpValues, cache: ConditionCache) {
   const { projectid, bsflag, conditionType, amtType } = values;
   const { market, stkcode } = values.stock || { market: marketType.sh, stkcode: '' };
   const stkid = buildStkid(market, stkcode);
@@ -229,13 +233,21 @@ export function limitUpRequest(
       limitUpConditionValue: Number(values.limitUpConditionValue),
     }),
   };
-  const { strategy_info, ...request } = conditionCreation(row, nextOperator) as { strategy_info: TradeRow };
+  const isAmount = amtType === money;
   return {
-    ...request,
-    strategy_info: {
-      ...strategy_info,
-      ...{ strategy_type: isRise ? TPPRC : isByQuantity ? TPQTY : TPAMT, strategy_desc: JSON.stringify(wish), qty: 0 },
-      ...(amtType === money ? { amt: Number(values.amt) } : { amt: 0, avl_percent: Number(values.avl_percent) }),
-    },
+    ...row,
+    ...{ strategy_type: isRise ? TPPRC : isByQuantity ? TPQTY : TPAMT, strategy_desc: JSON.stringify(wish) },
+    ...{ amt: isAmount ? values.amt : '', avl_percent: isAmount ? undefined : Number(values.avl_percent) },
   };
+}
+
+export function limitUpRequest(
+  values: LimitUpValues,
+  { cache, nextOperator }: Pick<LimitUpHost, 'cache' | 'nextOperator'>,
+): TradeRow {
+  const row = limitUpOrder(values, cache);
+  const { strategy_info, ...request } = conditionCreation(row, nextOperator) as { strategy_info: TradeRow };
+  const { strategy_type, strategy_desc, avl_percent } = row;
+  const own = { strategy_type, strategy_desc, qty: 0, ...(avl_percent !== undefined && { avl_percent }) };
+  return { ...request, strategy_info: { ...strategy_info, ...own } };
 }

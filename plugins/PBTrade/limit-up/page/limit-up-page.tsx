@@ -1,5 +1,5 @@
 import { type MenuPageProps, OrderBook, PB_MENU, User } from '@ob/renderer';
-import { BusinessType, buildStkid, textOf } from '@ob/trade';
+import { BusinessType } from '@ob/trade';
 import { FormView, HGROUP, SubmitButton, toast, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { conditionDesk, conditionQuestions } from '../../conditions/page/condition-desk';
@@ -28,8 +28,6 @@ function limitUpStore(): LimitUpTradeStore {
     ...{ cache, isAllowed, nextOperator, manageConditionOrder },
     search: (text) => searchSecurities(text, { admits: (security) => hasLimit(cache, security) }),
     async order(one) {
-      const { projectid, stock, bsflag } = one.formData.values;
-      const fx_stkid = stock ? buildStkid(stock.market, stock.stkcode) : '';
       // whether the first one stands may be heard while he signs, too
       const isSigned = async () => {
         let isAgreed = false;
@@ -42,8 +40,7 @@ function limitUpStore(): LimitUpTradeStore {
         });
         return isAgreed;
       };
-      const order = { projectid: textOf(projectid), fx_stkid, bsflag };
-      if (await conditionQuestions.mayRepeat([order], isSigned)) await one.doOrder();
+      if (await conditionQuestions.mayRepeat([one.order], isSigned)) await one.doOrder();
     },
     done: () => toast({ type: 'success', content: '打板策略已提交，进度见今日监控' }),
   });

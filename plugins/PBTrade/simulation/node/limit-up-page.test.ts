@@ -1,4 +1,4 @@
-import { CoProgressStatus, PB_LBM } from '@ob/trade';
+import { CoProgressStatus, PB_LBM, type TradeRow } from '@ob/trade';
 import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
 import { carelessHand, pressOn } from './careless.testing';
 import { takeBack } from './day-lists.testing';
@@ -19,7 +19,7 @@ const calls = [
   ...[PB_LBM.CMBL_AGREEMENTSIGNREQUEST, PB_LBM.QUERY_CONDITION_ORDER_DATA, PB_LBM.LIMIT_UP_TRADE_MONITOR_DATA],
 ];
 const AGREEMENT = '条件单服务协议';
-const { stoped, running, started } = CoProgressStatus;
+const { stoped, running, started, done } = CoProgressStatus;
 const waits: readonly string[] = [started, running];
 
 simulatePages('limit-up page', async (world) => {
@@ -50,18 +50,19 @@ simulatePages('limit-up page', async (world) => {
   };
 
   /** By its amount, or its part of the money, it is known again. */
-  const write = async (by: typeof hand) => {
-    const isPart = chance(30);
-    const [name, size] = isPart ? ['avl_percent', 1 + ++count / 100] : ['amt', 50_000 + 1000 * ++count];
-    await fillIn(by, 'projectid', fundAccountOf({ projectid: ACCOUNT }));
-    await fillIn(by, 'stock', pick(CODES));
+  const wish = () => {
+    const [name, size] = chance(30) ? ['avl_percent', 1 + ++count / 100] : ['amt', 50_000 + 1000 * ++count];
     const condition = pick(['触涨停', '触涨停', '触涨停且压单不超过', '涨幅达到']);
+    return { ...{ name, size, condition, code: pick(CODES) }, rise: pick(['0.5', '9', '9']) };
+  };
+  const write = async (by: typeof hand, { name, size, condition, code, rise } = wish()) => {
+    await fillIn(by, 'projectid', fundAccountOf({ projectid: ACCOUNT }));
+    await fillIn(by, 'stock', code);
     await fillIn(by, 'conditionType', condition);
-    if (condition === '涨幅达到') await fillIn(by, 'lastPriceConditionValue', pick(['0.5', '9', '9']));
+    if (condition === '涨幅达到') await fillIn(by, 'lastPriceConditionValue', rise);
     if (condition === '触涨停且压单不超过') await fillIn(by, 'limitUpConditionValue', '90000000');
-    await choose(by, 'amtType', isPart ? '按可用资金比例' : '按金额');
+    await choose(by, 'amtType', name === 'avl_percent' ? '按可用资金比例' : '按金额');
     await fillIn(by, name, String(size));
-    return { name, size };
   };
   const answer = () => readable(form()?.querySelector('.tm-form-message'));
   const isBusy = () => /处理中/.test(readable(form())) || Boolean(form()?.querySelector('[aria-busy=true]'));
@@ -94,15 +95,15 @@ simulatePages('limit-up page', async (world) => {
         await hand.press('Enter');
         continue;
       }
-      const isMeant = canAgree(read) && !/此前结果未知/.test(readable(read));
+      const isMeant = canAgree(read) && !/此前结果未知|已有的条件单/.test(readable(read));
       tell(`${isMeant ? 'agrees to' : 'leaves'} ${readable(read)}`);
       isSigned &&= isMeant;
       await hand.press(isMeant ? 'Enter' : 'Escape');
     }
     return { said: 'silent', text: saidAbove() };
   };
-  /** A colleague has the same idea, just before: the later one of both is asked to take his back. */
-  const submitAsTwin = async (name: string, size: number) => {
+  /** A colleague has the same idea, just before: the later one of both is asked to take his back, or told that both have fired. */
+  const submitAsTwin = async ({ name, size, code }: ReturnType<typeof wish>) => {
     const create = conditions.create.bind(conditions);
     conditions.create = (info, user, over) => {
       conditions.create = create;
@@ -110,28 +111,59 @@ simulatePages('limit-up page', async (world) => {
       tell(`a colleague has ${size}, too, as ${strategy_sno}`);
       return create(info, user, over);
     };
+    if (chance(40)) firm.practice.faults.add({ kind: 'rise', code });
+    const before = told.length;
     const { said, text } = await submit();
     conditions.create = create;
-    for (let left = 100; left && !/他人刚刚下达/.test(readable(question())); left--) await pass(100);
+    const hasFired = () => told.slice(before).some((one) => /他人刚刚下达的相同，且已触发/.test(one));
+    const isAsked = () => /他人刚刚下达/.test(readable(question()));
+    for (let left = 100; left && !isAsked() && !hasFired(); left--) await pass(100);
     const asked = await readQuestion(world);
     tell(`${said} "${text}", and reads ${readable(asked)}`);
-    if (!/他人刚刚下达/.test(readable(asked))) return;
-    const before = told.length;
+    const twins = () => strategies().filter((one) => one[name] === size);
+    if (!/他人刚刚下达/.test(readable(asked))) {
+      const fired = twins().filter(({ strategy_status }) => strategy_status === done);
+      if (said === 'done' && fired.length > 1 && !hasFired())
+        faults.push(`both ${size} have fired, and nobody says so`);
+      return;
+    }
+    const heard = told.length;
     await hand.press('Enter');
     await pass(3000);
-    const isDone = told.slice(before).some((one) => /已删除1条/.test(one));
-    const { length } = strategies().filter((one) => one[name] === size);
+    const isDone = told.slice(heard).some((one) => /已删除1条/.test(one));
+    const { length } = twins();
     tell(`${isDone ? 'deleted' : 'kept'}; there are ${length}`);
     if (isDone && length !== 1) faults.push(`his own ${size} was to go, and ${length} are there`);
   };
+  const wishes: ReturnType<typeof wish>[] = [];
   const order = async () => {
-    const { name, size } = await write(hand);
+    const wanted = wish();
+    const { name, size } = wanted;
+    await write(hand, wanted);
     tell(`wants ${size}`);
-    if (chance(25)) return submitAsTwin(name, size);
+    if (chance(25)) return submitAsTwin(wanted);
     const answered = await submit();
     const there = strategies().filter((one) => one[name] === size).length;
     tell(`${answered.said} "${answered.text}"; the firm has ${there}`);
     faults.push(...faultsOfAnswer(String(size), answered, [there]));
+    wishes.push(wanted);
+  };
+  /** He has forgotten it, or has done it in another window. */
+  const orderAgain = async () => {
+    const { tradeCacheStore } = await import('../../data/page/trade-data');
+    const shown = [...tradeCacheStore.getConditionOrder().values()];
+    const isOpen = (order: TradeRow) => [...waits, done].includes(String(order['strategy_status']));
+    const of = (orders: readonly TradeRow[], { name, size }: (typeof wishes)[number]) =>
+      orders.filter((order) => Number(order[name]) === size && isOpen(order)).length;
+    const one = wishes.find((wanted) => of(shown, wanted));
+    if (!one) return;
+    const before = of(strategies(), one);
+    await write(hand, one);
+    const { said, text } = await submit();
+    tell(`${one.size} once more: ${said} "${text}"`);
+    // a colleague may have stopped the first one
+    if (of(strategies(), one) > Math.max(before, 1))
+      faults.push(`${one.size} is there once more, and nobody has asked`);
   };
   const stop = async () => {
     const one = pick(strategies().filter(({ strategy_status }) => waits.includes(strategy_status)));
@@ -150,7 +182,7 @@ simulatePages('limit-up page', async (world) => {
     for (let left = PATIENCE; left > 0; left -= 100) {
       await pass(100);
       const text = [...told.slice(before), saidAbove()].join(' ');
-      if (/已停止|成功|失败|未发送|结果未知/.test(text)) {
+      if (/已停止|成功|失败|未发送|未执行|结果未知/.test(text)) {
         tell(`is told "${text}"; it is ${one.strategy_status}`);
         if (/已停止/.test(text) && one.strategy_status !== stoped)
           faults.push(`${one.strategy_sno} was told as stopped, and is ${one.strategy_status}`);
@@ -193,7 +225,7 @@ simulatePages('limit-up page', async (world) => {
     const isIn = form() && !question();
     const isWaiting = strategies().some(({ strategy_status }) => waits.includes(strategy_status));
     if (isIn && isWaiting && chance(35)) await stop();
-    else if (isIn && chance(60)) await order();
+    else if (isIn && chance(60)) await (chance(20) ? orderAgain() : order());
     else if (isIn && chance(30)) faults.push(...(await takeBack(world, window)));
     else if (isIn && chance(65)) await hurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
