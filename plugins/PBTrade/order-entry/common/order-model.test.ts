@@ -481,13 +481,15 @@ describe('sending', () => {
     send.mockResolvedValue([
       { row: { projectid: 1 }, state: 'refused', reason: '可用不足' },
       { row, state: 'unknown', reason: '未收到应答', later },
+      // another share of its basket
+      { row, state: 'unknown', reason: '未收到应答', later },
     ]);
     await model.form.submit();
     hear({ row, state: 'unknown', reason });
     await new Promise(setImmediate);
     clock.advance(1000);
     expect(model.form.errorMsg).toBe(
-      '1笔未下达：可用不足；1笔结果未知（2后台暂无记录，但仍可能执行），请先核对指令，不要重复下单',
+      '1笔未下达：可用不足；2笔结果未知（2后台暂无记录，但仍可能执行），请先核对指令，不要重复下单',
     );
     await model.form.submit();
     expect(send.mock.lastCall![0].datas).toMatchObject([{ projectid: 1 }]);

@@ -436,8 +436,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
       const { fundname, projectname } = accountNames(this.host.cache, projectid);
       return [fundname, projectname].filter(Boolean).join('/') || projectid;
     };
-    const names = rows.slice(0, MOST_NAMES).map(nameOf);
-    return `（${names.join('、')}${rows.length > MOST_NAMES ? `等${rows.length}笔` : ''}后台暂无记录，但仍可能执行）`;
+    // a basket has many rows for each
+    const names = [...new Set(rows.map(nameOf))];
+    const others = names.length > MOST_NAMES ? `等${rows.length}笔` : '';
+    return `（${names.slice(0, MOST_NAMES).join('、')}${others}后台暂无记录，但仍可能执行）`;
   }
 
   /** A row that was changed in the confirmation, as the form would have had it: what it comes to, and what is to be told. */
