@@ -47,7 +47,8 @@ simulatePages('strategy files page', async (world) => {
     strategies.filesOf(owner).some((one) => one.file_name === name && one.file_md5 === md5);
   /** What a dialog says once its work is over. */
   const hearOf = async (title: string): Promise<string> => {
-    const isStopped = chance(10);
+    const isStopped = chance(20);
+    let stopped = 0;
     for (let left = PATIENCE; left > 0; left -= 100) {
       await pass(100);
       const asked = question();
@@ -62,11 +63,16 @@ simulatePages('strategy files page', async (world) => {
         continue;
       }
       const stop = buttonIn(asked, /^终止/);
-      if (isStopped && stop && left < PATIENCE - 1000) await hand.click(stop);
+      if (isStopped && stop && left < PATIENCE - 1000) {
+        await hand.click(stop);
+        stopped ||= left;
+        // his orders are below
+        if (stopped - left > 15_000) faults.push(`${title} can't be left: ${readable(asked)}`);
+      }
       if (stop || !buttonIn(asked, /^确定/)) continue;
       const text = readable(asked);
       await hand.press('Enter');
-      return text;
+      return text.includes('正在终止') ? '' : text;
     }
     faults.push(`nobody says what became of it: ${saidAbove()}`);
     return '';

@@ -21,6 +21,7 @@ const EVERY = 2000;
 
 const RUN_TOO_LONG = '实例运行超时，请留意实例列表的实例状态';
 const STOPPED = '已终止';
+const EDIT_LEFT = '实例修改尚未完成，请在"实例文件"页签中留意配置文件修改结果';
 const EDIT_TOO_LONG = '实例修改超时，请在"实例文件"页签中留意配置文件修改结果';
 
 /** The values of the form. */
@@ -85,6 +86,8 @@ export class InstanceRun implements Disposable {
   async stop(): Promise<void> {
     this.isStopped = true;
     this.store.stopUpload();
+    // its files are there, and the platform may take long
+    if (this.options.isEdit && this.state === 'going') this.doubt(EDIT_LEFT);
     // what runs goes on without the files; and before it has a number nobody can be told to give it up
     if (!this.options.isEdit && this.instanceSno) await this.giveUp(STOPPED, this.state === 'going');
   }

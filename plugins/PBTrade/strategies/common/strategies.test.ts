@@ -193,13 +193,20 @@ test('what others of a strategy do says nothing of one that never got its number
   expect(isMeant.mock.calls).toEqual([[expect.stringContaining('是否已在运行未知')]]);
 });
 
-test('who stops a change before its files are on their way stops it, and a late answer is true', async () => {
-  const { clock, run, jobs, whats, host } = open();
+test('who stops a change before its files are on their way stops it', async () => {
+  const { run, jobs, whats } = open();
   const stopped = run([fileOf('a')], true);
   const begun = stopped.begin();
   await stopped.stop();
   await begun;
   expect([stopped.state, jobs.length, whats().at(-1)]).toEqual(['failed', 0, 'files:4:3']);
+});
+
+test.each<[string, (clock: ManualClock, change: InstanceRun) => unknown]>([
+  ['takes too long', (clock) => clock.advance(120_000)],
+  ['its user doesn’t wait for', (_clock, change) => change.stop()],
+])('a change that %s may be there, and a late answer is true', async (_name, leave) => {
+  const { clock, run, host } = open();
   const { send } = host;
   let answer = (_told: ReturnType<typeof told>) => {};
   host.send = async (funcid, params) =>
@@ -207,7 +214,7 @@ test('who stops a change before its files are on their way stops it, and a late 
   const late = run([], true);
   const changing = late.begin();
   await new Promise(setImmediate);
-  clock.advance(120_000);
+  await leave(clock, late);
   expect([late.state, late.isUnheard]).toEqual(['failed', true]);
   answer(told());
   await changing;

@@ -33,6 +33,8 @@ export interface UploadStatus {
   readonly exec: number;
   /** It took too long as a whole. */
   readonly timeout: boolean;
+  /** Its user wants no more of it. */
+  readonly isStopped: boolean;
 }
 
 export interface UploadTarget {
@@ -50,13 +52,12 @@ export interface FilesHost extends PlatformHost {
   service(): string;
 }
 
-const nothing: UploadStatus = { files: [], finish: [], exec: 0, timeout: false };
+const nothing: UploadStatus = { files: [], finish: [], exec: 0, timeout: false, isStopped: false };
 
 export class StrategyFileStore {
   status = nothing;
   /** What the platform allows an organisation. */
   strategyArgs: TradeRow = {};
-  private isStopped = false;
   private work: FileWork | undefined;
 
   constructor(private readonly host: FilesHost) {
@@ -102,7 +103,6 @@ export class StrategyFileStore {
 
   /** What was heard of the files before these is over, and so is a wish to stop them. */
   begin(files: readonly FileInfo[]): void {
-    this.isStopped = false;
     runInAction(() => {
       this.status = { ...nothing, files };
     });
@@ -158,7 +158,7 @@ export class StrategyFileStore {
   }
 
   stopUpload(): void {
-    this.isStopped = true;
+    this.set({ isStopped: true });
     this.work?.stop();
   }
 
@@ -191,7 +191,9 @@ export class StrategyFileStore {
     for (const file of files) {
       const name = textOf(file['file_name']);
       const url = this.createDownloadURL([file], target);
-      const errmsg = isNamed(file) ? await this.run({ do: 'download', url, path: `${folder}/${name}` }) : '文件名有误';
+      const path = `${folder}/${name}`;
+      const fault = this.status.isStopped ? '已终止' : isNamed(file) ? '' : '文件名有误';
+      const errmsg = fault || (await this.run({ do: 'download', url, path }));
       const result = { status: !errmsg, name, errmsg };
       if (errmsg) faults.push(result);
       this.set({ finish: [...this.status.finish, result] });
@@ -234,7 +236,7 @@ export class StrategyFileStore {
   }
 
   private ended(): string {
-    return this.isStopped ? STOPPED : this.status.timeout ? TOO_LONG : '';
+    return this.status.isStopped ? STOPPED : this.status.timeout ? TOO_LONG : '';
   }
 
   private async run(job: Parameters<FilesHost['work']>[0]): Promise<string> {

@@ -3,7 +3,9 @@ import { type FileResult, failuresOf, type UploadStatus } from './strategy-files
 // How an upload is told to its user.
 
 /** While files are on their way. */
-export function progressText({ files, finish, exec }: UploadStatus): string {
+export function progressText({ files, finish, exec, isStopped }: UploadStatus): string {
+  if (isStopped) return '正在终止上传...';
+  if (!files.length) return '准备上传中...';
   if (files.length < 2) return `已上传${exec}%`;
   return `正在上传第${finish.length + 1}个文件 （共${files.length}个文件） 当前文件已上传${exec}%`;
 }

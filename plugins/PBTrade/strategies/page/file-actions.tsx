@@ -1,10 +1,10 @@
 import { type ListAction, sleep, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { askForPath, askForPaths, confirm, GlobalLoader, Loader, Popup, ShowMessageBox } from '@ob/ui';
+import { askForPath, askForPaths, confirm, Loader, Popup, ShowMessageBox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { fileOwner } from '../common/platform';
-import type { FileResult, UploadTarget } from '../common/strategy-files';
-import { strategyFileStore as store, strategyLists } from './desk';
+import { type FileResult, StrategyFileStore, type UploadTarget } from '../common/strategy-files';
+import { platformHost, strategyFileStore as store, strategyLists } from './desk';
 import { FailureTable, UploadView } from './upload-view';
 
 // What is done with the files of a strategy.
@@ -43,26 +43,17 @@ export function fileActions(done: () => void): readonly ListAction[] {
   ];
 }
 
-/** The platform may take its time: files that are chosen meanwhile would go in the place of these. */
-function prepared<T>(work: Promise<T>): Promise<T> {
-  GlobalLoader.show({ tip: '准备上传中...' });
-  return work.finally(() => GlobalLoader.hide());
-}
+/** One after the other, also those that their user has left: files of one name would take each other's place. */
+let uploads: Promise<unknown> = Promise.resolve();
 
 async function upload(target: UploadTarget, done: () => void): Promise<void> {
   const properties = ['openFile', 'multiSelections'];
   const paths = await askForPaths({ title: '选择策略文件', buttonLabel: '上传', properties });
-  if (!paths.length || !(await prepared(store.getStrategyArgData(target.orgid)))) return;
-  try {
-    const files = await prepared(store.readFilesInfo(paths));
-    const fault = store.fileValidate(files, false) || (await prepared(store.confirm(files, target)));
-    done();
-    if (fault) return void ShowMessageBox('提示', fault);
-  } catch (error) {
-    return void ShowMessageBox('提示', (error as Error).message);
-  }
-  const run = store.fileUpload(target);
-  let isOver = false;
+  if (!paths.length) return;
+  const own = new StrategyFileStore(platformHost);
+  const run = uploads.then(() => send(own, paths, target)).finally(done);
+  uploads = run;
+  let mayClose = false;
   const popup = Popup.show({
     ...{
       title: '上传策略文件',
@@ -71,20 +62,41 @@ async function upload(target: UploadTarget, done: () => void): Promise<void> {
       buttons: [{ label: '确定', disabled: true }, '终止上传'],
       closable: false,
     },
-    content: <Upload run={run} />,
+    content: <Upload store={own} run={run} />,
     onBtnClick() {
-      if (isOver) return true;
-      store.stopUpload();
+      if (mayClose) return true;
+      own.stopUpload();
+      end();
       return false;
     },
   });
-  await run;
-  isOver = true;
-  popup.setButton(['确定']);
-  done();
+  // a platform that doesn't answer keeps nobody from his orders
+  const end = () => {
+    mayClose = true;
+    popup.setButton(['确定']);
+  };
+  const fault = await run;
+  if (fault === undefined) return end();
+  popup.destroy();
+  if (fault && !own.status.isStopped) ShowMessageBox('提示', fault);
 }
 
-const Upload = observer(function Upload({ run }: { run: Promise<unknown> }) {
+/** Answers why nothing has gone, '' where its user knows, and nothing when it has. */
+async function send(own: StrategyFileStore, paths: readonly string[], target: UploadTarget) {
+  try {
+    if (!(await own.getStrategyArgData(target.orgid))) return '';
+    const files = await own.readFilesInfo(paths);
+    if (own.status.isStopped) return '';
+    const fault = own.fileValidate(files, false) || (await own.confirm(files, target));
+    if (fault) return fault;
+    await own.fileUpload(target);
+    return undefined;
+  } catch (error) {
+    return (error as Error).message;
+  }
+}
+
+const Upload = observer(function Upload({ store, run }: { store: StrategyFileStore; run: Promise<unknown> }) {
   const [isOver, setOver] = useState(false);
   useEffect(() => void run.then(() => setOver(true)), [run]);
   return <UploadView store={store} isOver={isOver} />;
@@ -122,6 +134,7 @@ async function download(rows: readonly TradeRow[], target: UploadTarget): Promis
         : '下载成功',
       title: '下载失败列表：',
     }),
+    '终止下载',
   );
 }
 
@@ -139,13 +152,20 @@ async function showWork(
   tip: string,
   work: Promise<Failures>,
   outcomeOf: (failures: Failures) => Outcome,
+  stop = '',
 ): Promise<void> {
+  let isOver = false;
   const popup = Popup.show({
-    ...{ title, modal: true, className: 'strategy-progress', buttons: [], closable: false },
+    ...{ title, modal: true, className: 'strategy-progress', closable: false },
+    buttons: stop ? [{ label: '确定', disabled: true }, stop] : [],
     content: <Work {...{ tip, work, outcomeOf }} />,
-    onBtnClick: () => true,
+    onBtnClick() {
+      if (!isOver) store.stopUpload();
+      return isOver;
+    },
   });
   await work;
+  isOver = true;
   popup.setButton(['确定']);
 }
 

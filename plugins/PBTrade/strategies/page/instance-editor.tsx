@@ -6,6 +6,7 @@ import { observer } from 'mobx-react-lite';
 import { forbiddenTime, type InstanceValues, instanceForm } from '../common/instance-form';
 import { InstanceRun, type InstanceRunOptions } from '../common/instance-run';
 import { mayRunAnother } from '../common/run-again';
+import { StrategyFileStore } from '../common/strategy-files';
 import { platformHost, strategyFileStore as store, strategyInstanceListStore, strategyLists } from './desk';
 import { UploadView } from './upload-view';
 
@@ -146,7 +147,7 @@ const running = [{ label: '确定', disabled: true }, '终止'];
 
 /** The user can watch it, and stop it until it runs. */
 function follow(options: InstanceRunOptions): void {
-  const run = new InstanceRun(platformHost, store, options);
+  const run = new InstanceRun(platformHost, new StrategyFileStore(platformHost), options);
   const isOver = () => run.state === 'done' || run.state === 'failed';
   const title = options.isEdit ? '修改策略实例' : '运行策略实例';
   const popup = Popup.show({
@@ -176,7 +177,7 @@ const states = {
 } as const;
 
 const StrategyInstanceEditor = observer(function StrategyInstanceEditor({ run }: { run: InstanceRun }) {
-  const { state, details, options } = run;
+  const { state, details, options, store } = run;
   const { isEdit, files } = options;
   const { timeout, finish } = store.status;
   const isUploading = state === 'files' && !timeout && finish.length < files.length;
