@@ -208,6 +208,22 @@ describe('a key and Enter', () => {
     expect(sent().length).toBe(2);
   });
 
+  test('order nothing after a cancel that found nothing, also where a hand has trembled on the button before', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.enter();
+    await settle();
+    trade.order('Buy');
+    await settle();
+    clock.advance(12_000);
+    trade.cancelling([]);
+    trade.now.typePrice('10.1');
+    trade.order('Buy');
+    await settle();
+    expect([sent().length, trade.now.form.errorMsg]).toEqual([1, expect.stringContaining('未再次下单')]);
+  });
+
   test('order nothing after cancels that found nothing, at whatever price, however often that comes', async () => {
     const { trade } = open();
     await pick(trade);

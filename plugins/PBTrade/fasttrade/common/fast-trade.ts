@@ -256,8 +256,8 @@ export class FastTrade implements Disposable {
     if (!Number(other.form.values.price)) other.refillPrice();
   }
 
-  /** Sends the order of the active side; once, however often the key comes. */
-  enter(): void {
+  /** Sends the order of the active side; once, however often the key comes. A click on its button is for another one. */
+  enter(isClicked = false): void {
     const { form } = this.now;
     // the form says so where another order was meant, also where that is like the one on its way
     if (form.isSubmitting) return this.isForNext ? form.miss() : void form.submit();
@@ -277,7 +277,7 @@ export class FastTrade implements Disposable {
     }
     // it was still for the order that waited
     if (this.clock.passed() - this.unsent.at < READING) return form.invalidate(this.unsent.reason);
-    if (this.isSpent) {
+    if (this.isSpent && !isClicked) {
       processLog.info('[fastTrade]', '重复entry');
       // that its fate is unknown matters more
       if (!form.errorMsg) form.invalidate('已下单。再次下单请先按买入或卖出键');
@@ -336,11 +336,11 @@ export class FastTrade implements Disposable {
 
   /** By its button: that is no key that could have bounced. */
   order(side: Side): void {
-    // when nothing goes out after a cancel, what stands here is the order that had gone out before
-    if (side !== this.active || !this.reorder.isWaiting) this.isSpent = false;
+    // when nothing goes out now, what stands here is still the order that had gone out before
+    if (side !== this.active) this.isSpent = false;
     this.turnTo(side);
     this.reorder.beginAnew();
-    this.enter();
+    this.enter(true);
   }
 
   /** The old orders are gone: the same side once more, as soon as what they had tied up is free. */
