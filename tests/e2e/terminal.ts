@@ -150,11 +150,6 @@ export async function press(page: Page, ...keys: string[]): Promise<void> {
 export async function doubleClick(row: Locator): Promise<void> {
   await row.waitFor();
   await row.page().waitForTimeout(600);
-  // a busy browser may still send presses to the window around a view that has just come
-  await until('the pointer there', async () => {
-    await row.hover();
-    return row.evaluate((one) => one.matches(':hover'));
-  });
   await row.dblclick();
 }
 
