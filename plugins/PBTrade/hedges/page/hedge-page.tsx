@@ -27,7 +27,7 @@ const parts: OrderPageParts = {
   tabs: [{ type: 'hedge', menuid: PB_MENU.HEDGE_INST, forms: [] }],
   panels: { hedge: HedgeDesk },
   noAlgorithms: true,
-  ...{ height: 440, formHeight: 360, Lists: HedgeQueryBoard },
+  ...{ height: 440, formHeight: 396, Lists: HedgeQueryBoard },
 };
 
 /** Shares hedged with futures. */
