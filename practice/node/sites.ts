@@ -7,8 +7,8 @@ import type { ContentServer } from './content-server';
 
 const page = (title: string, body: string, script = '') =>
   `<!doctype html><meta charset="utf-8"><title>${title}</title>
-<style>:root{color-scheme:dark}body{margin:0;padding:24px;font:14px/1.7 sans-serif;color:#c3cbe0;background:#14181f}a{color:#7fb2ff}
-h1{font-size:20px;color:#fff}</style><h1>${title}</h1>${body}<script>${script}</script>`;
+<style>:root{color-scheme:light dark}body{margin:0;padding:24px;font:14px/1.7 sans-serif;color:light-dark(#3a4256,#c3cbe0);background:light-dark(#fff,#14181f)}
+a{color:light-dark(#1c57c4,#7fb2ff)}h1{font-size:20px;color:light-dark(#10141c,#fff)}</style><h1>${title}</h1>${body}<script>${script}</script>`;
 
 const button = (label: string, script: string) =>
   `<button onclick="${script.replaceAll('"', '&quot;')}">${label}</button>`;
