@@ -1,5 +1,5 @@
 import { firmClock } from '@ob/renderer';
-import { Button, CheckBox, classes, Icon, Menu } from '@ob/ui';
+import { Button, CheckBox, classes, Empty, Icon, Menu } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { type IconType, type LogTreeNode, shownNodes } from '../common/log-tree';
@@ -35,6 +35,7 @@ export const OperationLogTree = observer(function OperationLogTree(props: Operat
   const [isOnlyErrors, setOnlyErrors] = useState(false);
   const [folded, setFolded] = useState<ReadonlyMap<string, boolean>>(new Map());
   const body = useRef<HTMLDivElement>(null);
+  const shown = shownNodes(logInfoTreeList, isOnlyErrors);
   const canClear = Boolean(onClear) && !isUpdating && logInfoTreeList.length > 0;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change has a new list
@@ -98,10 +99,12 @@ export const OperationLogTree = observer(function OperationLogTree(props: Operat
         </header>
       )}
       <div ref={body} className="lines" onContextMenu={offerToClear}>
-        {logInfoTreeList.length > 0 && (
+        {shown.length ? (
           <ul role="tree" aria-label={headerText}>
-            {draw(shownNodes(logInfoTreeList, isOnlyErrors), 0)}
+            {draw(shown, 0)}
           </ul>
+        ) : (
+          !isUpdating && <Empty title={logInfoTreeList.length ? '没有异常日志' : '尚无日志'} />
         )}
       </div>
     </section>
