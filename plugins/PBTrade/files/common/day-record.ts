@@ -22,6 +22,8 @@ export interface GrownLine {
   readonly t: 'grown';
   readonly path: string;
   readonly readTo: number;
+  /** What follows up to here is about to be copied: it isn't handed over yet. */
+  readonly copyTo?: number;
 }
 
 /** What has become of a file, as the window told. */
@@ -79,6 +81,7 @@ export interface WaitingFile {
 
 export interface GrownFile {
   readTo: number;
+  copyTo?: number | undefined;
   /** What went out today, as text, by the numbers of the rows. */
   readonly rows: Map<RowNo, string>;
 }
@@ -197,10 +200,10 @@ export class DayRecord {
     ];
   }
 
-  private grow({ path, readTo }: Omit<GrownLine, 't'>, lines?: FileLine): void {
+  private grow({ path, readTo, copyTo }: Omit<GrownLine, 't'>, lines?: FileLine): void {
     const file = this.grownFile(path) ?? { readTo, rows: new Map() };
     this.grown.set(path, file);
-    file.readTo = readTo;
+    Object.assign(file, { readTo, copyTo });
     if (lines) for (const [index, no] of namesOf(lines).entries()) file.rows.set(no, rowText(lines.rows[index]));
   }
 

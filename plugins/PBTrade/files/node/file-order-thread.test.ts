@@ -348,6 +348,28 @@ it('leaves a folder to the terminal that reads it, and takes nothing from it unt
   expect([other.files[0]?.name, other.trouble]).toEqual(['instr_2.csv', '']);
 });
 
+it('reads on in a file that grows all day where the terminal of another user has come to', async () => {
+  const mode = { isSingleFileMode: true, isSpeedMode: true };
+  const name = `instr_${DAY}.csv`;
+  const sent: string[] = [];
+  for (const [logs, no] of [
+    [folder.logs, 'a1'],
+    [folder.logs.replace(/7$/, '8'), 'a2'],
+    [folder.logs, 'a3'],
+  ] as const) {
+    if (no === 'a1') folder.drop(name, instrText([no]));
+    else appendFileSync(join(folder.path, name), instrText([no]).slice(instrHeading.length + 1));
+    const run = new TestThread();
+    open.push(run);
+    await run.thread.begin(folder.init({ userDirPath: logs }));
+    await run.thread.start(folder.scan(mode), true);
+    await handed(run, 1);
+    sent.push(...(run.files[0]?.minModeData ?? []));
+    await end(run);
+  }
+  expect(sent.map((text) => text.match(/,a\d,/g)?.join())).toEqual([',a1,', ',a2,', ',a3,']);
+});
+
 it('takes files of tasks with a thread of their own, also from the folder of orders', async () => {
   folder.drop('task_new.2.csv', `projectid,local_task_no\n${ACCOUNT},T1\n${ACCOUNT},T1\n`);
   folder.drop('task_cancel.1.csv', `project_id,local_cancel_no,local_task_no\n${ACCOUNT},C1,\n`);

@@ -182,8 +182,8 @@ export class FileOrderThread {
     const options = { folder: filePath, interval: scanInterval, maxReadSize: maxReadSize || READ_AT_ONCE };
     return new GrowingFile(kind, options, {
       ...{ clock: this.host.clock, now: this.host.now, hold: () => this.folder.hold() },
-      readTo: (path) => journal.record.grownFile(path)?.readTo,
-      noteReadTo: (path, readTo) => this.save([{ t: 'grown', path, readTo }]),
+      known: (path) => journal.record.grownFile(path),
+      note: (grown) => this.save([{ t: 'grown', ...grown }]),
       onLines: (lines) => this.intake.receiveLines(kind, lines),
       onTrouble: (path, text, error) => this.onTrouble(path, text, error),
     });

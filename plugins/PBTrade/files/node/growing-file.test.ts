@@ -168,9 +168,12 @@ it('goes by the copy when the record is lost, and by the record when nothing was
   appendFileSync(copy, gbk(row('a3')).subarray(0, 9));
   appendFileSync(path, gbk(row('a3')));
   await handed(await start(), ['a3 100']);
-  await run?.thread.close();
+  // killed when a line was copied, and not on record yet
+  const disk = smallDisk();
+  await start(undefined, { openRecord: disk.open });
+  disk.refuses = '"t":"file"';
   appendFileSync(path, gbk(row('a4')));
-  writeFileSync(copy, readFileSync(path));
+  await vi.waitFor(() => expect(readFileSync(copy)).toEqual(readFileSync(path)));
   await handed(await start(), ['a4 100']);
 });
 

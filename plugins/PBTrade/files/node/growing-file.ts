@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { type FileHandle, mkdir, open, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { type Clock, type Disposable, processLog } from '@ob/trade';
+import type { GrownLine } from '../common/day-record';
 import { diskFaultOf } from '../common/disk-errors';
 import { hasTwins, parseOrderCsv } from '../common/order-csv';
 import { dayOf, momentOf, nameWithMoment, type OrderKind } from '../common/order-kinds';
@@ -14,9 +15,9 @@ export interface GrowingFileHost {
   hold(): void;
   /** By the server's clock. */
   now(): Date;
-  /** How far the file was read, as the record has it; nothing when it doesn't know the file. */
-  readTo(path: string): number | undefined;
-  noteReadTo(path: string, readTo: number): Promise<void>;
+  /** How far this terminal has read the file, as the record has it; nothing when it doesn't know the file. */
+  known(path: string): Pick<GrownLine, 'readTo' | 'copyTo'> | undefined;
+  note(grown: Omit<GrownLine, 't'>): Promise<void>;
   /** Settles when they are on record, and with them how far the file was read. */
   onLines(lines: GrownLines): Promise<void>;
   /** What the user has to see to; nothing when it is over. */
@@ -167,6 +168,7 @@ export class GrowingFile {
     if (!keys.includes(this.kind.rowNo) || hasTwins(keys)) return this.isStuck('文件格式错误');
     if (lines.length) {
       const readTo = from + lines.length;
+      await this.host.note({ path: this.path, readTo: this.readTo, copyTo: readTo });
       const marks = await this.copy(file, lines, from);
       await this.host.onLines({ name: this.name, heading, lines, path: this.path, readTo });
       Object.assign(this, { marks, readTo });
@@ -186,13 +188,14 @@ export class GrowingFile {
   /** How far this very file was read. One that shrank, was replaced or lost its copy is read from its start. */
   private async compare(file: FileHandle, size: number): Promise<Mark[]> {
     const copy = await open(this.copyPath, 'r').catch(() => undefined);
-    const known = this.host.readTo(this.path);
+    const known = this.host.known(this.path);
     let readTo = 0;
     let marks: Mark[] = [];
     try {
       const copied = copy ? (await copy.stat()).size : 0;
-      // without a record the copy has to do, as far as its lines are whole
-      const upTo = known ?? (copy ? await endOfLines(copy, copied) : 0);
+      // beyond what this terminal has copied another one has read on: the copy has to do, as far as its lines are whole
+      const isOwn = known && copied <= Math.max(known.readTo, known.copyTo ?? 0);
+      const upTo = isOwn ? known.readTo : copy ? await endOfLines(copy, copied) : 0;
       const isSame = upTo <= Math.min(size, copied) && (!copy || (await areSame(file, copy, upTo)));
       if (isSame) readTo = upTo;
       else processLog.warn(`扫描进行中，${this.path}或done_${this.name}文件已被人为替换或修改`);
@@ -201,7 +204,7 @@ export class GrowingFile {
       await copy?.close();
     }
     if (copy && !readTo) await rename(this.copyPath, nameWithMoment(this.copyPath, momentOf(this.host.now()).slice(8)));
-    if (known !== readTo) await this.host.noteReadTo(this.path, readTo);
+    if (known?.readTo !== readTo) await this.host.note({ path: this.path, readTo });
     this.readTo = readTo;
     return marks;
   }

@@ -105,16 +105,17 @@ export function instrText(nos: readonly string[], projectid = ACCOUNT): string {
   return [instrHeading, ...nos.map((no) => `${projectid},${no},1,600000,0B,2,,10.01,100`), ''].join('\n');
 }
 
-/** `node:fs/promises`, on a disk that takes half of what is written while it is full. */
+/** `node:fs/promises`, on a disk that takes half of what is written while it is full, or of what has a text that it `refuses`. */
 export function smallDisk() {
-  const disk = { isFull: false, open: openFile };
+  const disk = { isFull: false, refuses: '', open: openFile };
   return disk;
 
   async function openFile(path: string, flags: string | number): Promise<FileHandle> {
     const file = await open(path, flags);
     const write = file.write.bind(file) as (bytes: Uint8Array, ...place: (number | null)[]) => Promise<unknown>;
     const writeHalf = async (bytes: Uint8Array, from = 0, length = bytes.length - from, at: number | null = null) => {
-      if (!disk.isFull) return write(bytes, from, length, at);
+      const isRefused = disk.refuses && Buffer.from(bytes).includes(disk.refuses);
+      if (!disk.isFull && !isRefused) return write(bytes, from, length, at);
       await write(bytes, from, Math.ceil(length / 2), at);
       throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC', errno: -28 });
     };
