@@ -1,14 +1,16 @@
-import { AppDispatcher, api, CacheStore } from '@ob/renderer';
+import { AppDispatcher, api, CacheStore, User } from '@ob/renderer';
 import { ActionTypes, type Doubt, LangUtil, systemClock, type TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { signedForReits } from '../../disclosures/page/disclosures';
 import type { SendOrder } from '../../order-entry/common/contracts';
+import { namedFew } from '../../rules/page/named-few';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
 import { type PopupConfig, withColumns } from '../common/popup-config';
 import { accountNames } from '../common/row-values';
 import { doubtOfOrders, keep, orderConfirm, type SendOrderHost } from '../common/send-order';
+import { TargetOrders } from '../common/target-orders';
 import { askToSignAgain } from './agreement-prompt';
 import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
 import { Config } from './config';
@@ -69,6 +71,14 @@ export const orderHost: SendOrderHost = {
 export function doubtAbout(rows: readonly TradeRow[], isReckoned = false): Doubt<TradeRow> {
   return doubtOfOrders(tradeCacheStore.untold, rows, isReckoned);
 }
+
+export const targetOrders = new TargetOrders({
+  ...{ clock: systemClock, cache: tradeCacheStore, userId: () => User.PB_USERINFO.uid },
+});
+targetOrders.onOvertaken((rows) => {
+  const content = `${rows.length}笔按目标下达的指令（${namedFew(rows)}）与他人刚刚下达的同向，成交后可能超出目标，请核对`;
+  toast({ type: 'warning', content, duration: 0 });
+});
 
 /** Of contracts that are given back their number is told too. */
 const withAllColumns = (entry: PopupConfig) =>

@@ -1,6 +1,6 @@
 import { CacheStore, host, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import { marketType, type Stock, systemClock } from '@ob/trade';
-import { placedSince } from '../../confirm-popups/common/send-order';
+import { targetOrders } from '../../confirm-popups/page/send-order';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
@@ -32,7 +32,7 @@ export function createOrderHost(
         bsflag,
         market,
       ),
-    placedSince: () => placedSince(tradeCacheStore),
+    placedSince: () => targetOrders.placedSince(),
     mayUseAnyPrice: (projectids, bsflag, market) => WorkflowStore.vaildIsTraderNode(projectids, bsflag, market),
   };
 }

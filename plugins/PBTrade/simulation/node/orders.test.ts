@@ -1,6 +1,7 @@
 import { Emitter, inTheEnd, PB_LBM, PriceMode, type TradeRow, toDisposable } from '@ob/trade';
 import { createConfig } from '../../confirm-popups/common/popup-config';
-import { doubtOfOrders, orderConfirm, placedSince, type SendOrderHost } from '../../confirm-popups/common/send-order';
+import { doubtOfOrders, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
+import { TargetOrders } from '../../confirm-popups/common/target-orders';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { aShares } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
@@ -91,8 +92,21 @@ simulate('orders', async (world) => {
   /** Who wants the same share brought to the same target, and looks at it whenever he likes. */
   const colleague = chance(40) ? await openDesk(world, userStore(world), '100015') : undefined;
   const other = { isAsked: false };
-  /** Who has sent his while he could see none of the other's. */
-  const unseen = new Set<object>();
+  /** Who has sent his while he could see none of the other's, and where. */
+  const unseen = new Map<object, Desk>();
+  const targets = new Map<Desk, TargetOrders>();
+  let isTold = false;
+  const targetsOf = (own: Desk) => {
+    const known = targets.get(own);
+    if (known) return known;
+    const made = new TargetOrders({ clock, cache: own.cache, userId: () => own.line.user.PB_GPARAMS.g_userid });
+    made.onOvertaken(([instr]) => {
+      tell(`somebody has bought for the target just before ${instr!['instrsno']}`);
+      isTold ||= !own.isClosed();
+    });
+    targets.set(own, made);
+    return made;
+  };
 
   const bought = () => {
     const { projectid, stkcode } = TARGET;
@@ -119,7 +133,7 @@ simulate('orders', async (world) => {
         await think(world, by);
         const isThere = [...cache.getInstr().values()].some((row) => row['stkcode'] === stkcode);
         if (isThere) unseen.delete(by);
-        else unseen.add(by);
+        else unseen.set(by, own);
         return (desk === own || colleague === own) && !doubt() ? confirmed(rows, '') : undefined;
       },
     };
@@ -127,7 +141,7 @@ simulate('orders', async (world) => {
       ...{ clock, cache: cache as never, rules, search: () => [], settings: { get() {}, set() {} } },
       accounts: { accounts: [{ asset }], onChange: new Emitter<void>().event, untick() {} },
       watchQuote: () => toDisposable(() => {}),
-      placedSince: () => placedSince(cache),
+      placedSince: () => targetsOf(own).placedSince(),
       // the next approver may be away, and he is asked whether he means it all the same
       async vaildNextFlow() {
         if (chance(50)) await think(world, by);
@@ -162,8 +176,9 @@ simulate('orders', async (world) => {
     void reach();
     await pass(2 * 60_000);
   }
-  // what both send while nothing comes through nobody can know
-  if (bought() !== TARGET.more && unseen.size < 2)
+  // what both send while nothing comes through nobody can know before
+  const isHeard = isTold || [...unseen.values()].some((one) => one.isClosed());
+  if (bought() !== TARGET.more && (unseen.size < 2 || !isHeard))
     faults.push(`${bought()} were bought of the target, and ${TARGET.more} were wanted`);
 
   for (const press of presses) {
