@@ -4,7 +4,7 @@ import { verdictIn } from '../../../../scripts/soak/hand.mjs';
 import { carelessHand } from './careless.testing';
 import { isOpen } from './day-lists.testing';
 import { fill } from './fields.testing';
-import { isSeen, readable } from './layout.testing';
+import { isSeen, question, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
@@ -87,13 +87,15 @@ simulatePages('fast page', async (world) => {
       const back = open.filter(({ instrstkstatus }) => instrstkstatus === '3').length;
       if (!/成功/.test(text) && back) faults.push(`${back} are taken back, and he is told: ${text}`);
     };
-    await hand.press(isAll ? 'F4' : 'F3');
     const pressedAt = clock.passed();
+    await hand.press(isAll ? 'F4' : 'F3');
     await pass(pick([0, 20, 300, 1500]));
     // a machine that has just woken leaves the key out, and says so
     if (window.told.slice(heard).some((one) => one.includes('刚才的操作未执行'))) return;
-    if (!isInForm || isAll || clock.passed() - pressedAt > 2000) return;
+    if (!isInForm || isAll) return;
     if (chance(30)) await fill(hand, field('委托价格'), price());
+    // his computer may have slept over it
+    if (clock.passed() - pressedAt > 2000) return;
     await enter();
     if (!chance(30)) return;
     const enteredAt = clock.passed();
@@ -112,11 +114,15 @@ simulatePages('fast page', async (world) => {
       await fill(hand, field('委托数量'), String(left));
       await fill(hand, field('委托价格'), price());
       tell(`orders ${left} at ${field('委托价格')?.value}`);
-      const before = instrs().length;
+      const [before, heard] = [instrs().length, window.told.length];
       judge = () => {
         const there = instrs().length - before;
         if (verdictIn(said())?.said === 'refused' && there)
           faults.push(`${there} are there, and he is told: ${said()}`);
+        // whoever hears nothing takes it for done
+        const isQuiet =
+          !said() && !question() && window.told.length === heard && !/处理中|自动下单/.test(readable(side()));
+        if (!isCareless && isQuiet && !there) faults.push('nothing is there, and nobody says so');
       };
       await enter();
     } else if (chance(70)) await takeBack();

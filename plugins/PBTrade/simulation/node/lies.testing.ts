@@ -7,16 +7,33 @@ import { fileTextHandlers } from '../../../../practice/node/handlers/file-texts'
 import { tradeHandlers } from '../../../../practice/node/handlers/trade';
 
 type Run = () => readonly Reply[];
+interface Words {
+  readonly done: Reply;
+  readonly refused: Reply;
+}
+const REFUSED = '仿真后台拒绝';
 
-const lies: Readonly<Record<string, (run: Run) => readonly Reply[]>> = {
+/** Who is asked for a loan to end later answers in words of his own. */
+const own: Readonly<Record<number, Words>> = {
+  [PB_LBM.QUERY_BONDS_JIN_DEV_DOORDER]: {
+    done: { body: { data: [{ error_no: 0, error_info: '' }] } },
+    refused: { body: { data: [{ error_no: 1, error_info: REFUSED }] } },
+  },
+  [PB_LBM.SECURITIESLENDING_CONTRACT_EXTEND]: {
+    done: { body: { code: 0, message: '', data: { id: 1 } } },
+    refused: { errno: 400, errmsg: JSON.stringify({ code: 400, message: REFUSED }) },
+  },
+};
+
+const lies: Readonly<Record<string, (run: Run, words?: Words) => readonly Reply[]>> = {
   /** Carried out, and told as refused. */
-  refused: (run) =>
+  refused: (run, words) =>
     run().map(({ afterwards = () => {}, body }) => ({
-      ...(body ? fromPlatform('仿真后台拒绝') : refuse(-1, '仿真后台拒绝')),
+      ...(words?.refused ?? (body ? fromPlatform(REFUSED) : refuse(-1, REFUSED))),
       afterwards,
     })),
   /** Told as done, and never carried out. */
-  done: () => [{}],
+  done: (_run, words) => [words?.done ?? {}],
   /** Carried out twice. */
   twice(run) {
     const replies = run();
@@ -44,20 +61,25 @@ export const officeChanges: readonly number[] = [
 const asks = ({ action, action_type }: TradeRow) =>
   /^[QB]$/.test(textOf(action)) || numberOf(action_type) === riskAction.Query;
 
-/** The firm lies about every other order, cancel, answer to an instruction and change of the back office: judges have to notice. */
+/**
+ * The firm lies about every other order, cancel, answer to an instruction, longer loan and change of the back office: judges have to
+ * notice.
+ */
 export function lieAboutOrders(kind: string): void {
   const lie = lies[kind];
   if (!lie) throw new Error(`BREAK is one of ${Object.keys(lies)}`);
   const office: Handlers = Object.fromEntries(
     Object.entries(handlers).filter(([funcid]) => officeChanges.includes(Number(funcid))),
   );
-  const told: Handlers = { ...tradeHandlers, ...fileTextHandlers, ...conditionHandlers, ...office };
+  const loans = Object.fromEntries(Object.keys(own).map((funcid) => [funcid, handlers[Number(funcid)]!]));
+  const told: Handlers = { ...tradeHandlers, ...fileTextHandlers, ...conditionHandlers, ...office, ...loans };
   for (const [funcid, handle] of Object.entries(told)) {
-    if (questions.includes(funcid) && !officeChanges.includes(Number(funcid))) continue;
+    const words = own[Number(funcid)];
+    if (!words && questions.includes(funcid) && !officeChanges.includes(Number(funcid))) continue;
     let calls = 0;
     const answer: typeof handle = (...call) => {
       const run = () => [handle(...call)].flat();
-      return asks(call[0].params) || calls++ % 2 ? run() : lie(run);
+      return asks(call[0].params) || calls++ % 2 ? run() : lie(run, words);
     };
     Object.assign(handlers, { [funcid]: answer });
   }

@@ -1,4 +1,7 @@
-import { ADMIN_PAGE, PB_LBM } from '@ob/trade';
+import { ADMIN_PAGE, PB_LBM, type TradeRow } from '@ob/trade';
+import { changeAccounts } from '../../../../practice/common/back-office/account-batches';
+import { changeUser } from '../../../../practice/common/back-office/user-batches';
+import { handlers } from '../../../../practice/node/handlers';
 import { buttonIn } from './dialogs.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { booksOf, differences } from './office-books.testing';
@@ -61,6 +64,18 @@ simulatePages('mass changes page', async (world) => {
     const before = booksOf(world);
     harm(modify);
     const told = window.told.length;
+    const handle = handlers[modify]!;
+    let doAgain = () => {};
+    const answer: typeof handle = (...call) => {
+      const [{ params }, { staff, projects }] = call;
+      const { userids, settings, ...others }: TradeRow = Object(params['body']);
+      doAgain = () => {
+        if (!Array.isArray(userids)) changeAccounts(projects, { settings, ...others }, () => {});
+        else for (const id of userids) changeUser(staff.user(id), Object(settings), staff.user(80012)!);
+      };
+      return handle(...call);
+    };
+    Object.assign(handlers, { [modify]: answer });
     await hand.click(buttonIn(page, /^批量应用/));
     await pass(between(700, 2500));
     const asked = readable(question());
@@ -77,6 +92,12 @@ simulatePages('mass changes page', async (world) => {
     if (!count && changed.length) faults.push(`${changed.length} have changed unasked`);
     if (/失败|被拒/.test(said) && !/成功|未知/.test(said) && changed.length)
       faults.push(`${said}: and ${changed.length} have changed`);
+    // what has been done changes nothing when it is done once more
+    const done = booksOf(world);
+    if (/成功/.test(said) && !/失败|被拒|未知/.test(said)) doAgain();
+    const missing = differences(done, booksOf(world)).map(({ place, after }) => `${place}: ${after}`);
+    if (missing.length) faults.push(`${said}: and these haven't changed: ${missing}`);
+    Object.assign(handlers, { [modify]: handle });
     harms.clear();
   }
 
