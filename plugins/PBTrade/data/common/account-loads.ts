@@ -222,7 +222,10 @@ export class AccountLoads {
       const old = before.get(projectid);
       if (old !== algoright) processLog.info('[PBCS][shouldUpdateAlgoright]', projectid, old, algoright);
     }
-    addAccounts(accounts.filter(({ projectid }) => !before.has(projectid)));
+    const added = accounts.filter(({ projectid }) => !before.has(projectid));
+    // the login told of the others' cards alone
+    if (added.length) void this.loadShareholders();
+    addAccounts(added);
     const lost = had.filter(({ projectid }) => !cache.asset(projectid));
     const barred = accounts.filter((account) => open.has(idOf(account)) && !isOpen(account));
     for (const account of accounts) {

@@ -160,8 +160,9 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
 
   // after a gap in the line any of them may have changed: only what was activated has no lists yet
   await loads.changed(PB_LBM.CACHE_ASSET, 0);
-  expect(askedFor()).toEqual(new Set([4]));
-  // one that the user hadn't at his login
+  // one that the user hadn't at his login has cards of its own, which are told of all accounts together
+  expect(ask).toHaveBeenCalledWith(PB_LBM.CACHE_STKHOLDER, {});
+  expect(askedFor()).toEqual(new Set([undefined, 4]));
   expect(addAccounts.mock.calls.flat(2)).toMatchObject([{ projectid: 5 }]);
   expect(loseAccounts).not.toHaveBeenCalled();
   // what was asked for before may take longer

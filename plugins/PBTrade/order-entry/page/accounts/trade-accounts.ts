@@ -127,7 +127,8 @@ export class TradeAccounts implements AccountSelection, Disposable {
     };
     this.tick((Array.isArray(stored) ? stored.map(textOf) : []).filter(isKept));
     this.publish();
-    this.owned.add(tradeCacheStore.on(storeEvent.AssetChange, () => this.reload()));
+    for (const change of [storeEvent.AssetChange, storeEvent.StkholderChange])
+      this.owned.add(tradeCacheStore.on(change, () => this.reload()));
     const addUp = throttle(() => runInAction(() => this.pushes++), systemClock, ADD_UP_EVERY);
     this.owned.add(
       tradeCacheStore.on<TradeRow[]>(storeEvent.FundProjectCombChange, (changed) => {
