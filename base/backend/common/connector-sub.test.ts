@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { ManualClock } from '../../core/common/clock';
 import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import { type LbmResult, TIMED_OUT } from './calls';
-import { CheckConnectorSubStatus } from './connector-sub';
+import { CheckConnectorSubStatus, LOOK_ANEW } from './connector-sub';
 import { MSG_EVENTS } from './msg-events';
 import { MsgManager } from './msg-manager';
 import { SessionRecord } from './session-record';
@@ -227,6 +227,16 @@ it('an account that is silent though it is asked for its last push is told of be
   messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1003 }]);
   await asked;
   expect(await ask()).toContain('1003');
+  // or while it is being loaded
+  void status.loadProjects(['1003']);
+  await clock.advanceAsync(1);
+  messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1003 }]);
+  expect(await ask()).not.toContain('1003');
+  complete(1003);
+  expect(await ask()).toContain('1003');
+  // one that its user hadn't just when all were subscribed has no number at all
+  messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1004 }]);
+  expect(await ask()).toEqual([true, '1004', 'current', 'whole']);
   for (const _ of [1, 2]) {
     messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1002 }]);
     expect(await ask('1002')).toEqual([false, '1002', 'current', 'whole']);
@@ -236,6 +246,29 @@ it('an account that is silent though it is asked for its last push is told of be
     messages.emit(PB_TOPIC.FINAL, { topic: 'account.heard', data: { data: [{ projectid: '1002' }] } });
     expect(await ask('1002')).toEqual([true, 'whole']);
   }
+});
+
+it('asks anew now and then for what the firm says only once: a line may have been silent for too short a time to be noticed', async () => {
+  const { clock, messages, status, confirm } = open();
+  const asked: string[] = [];
+  messages.on(MSG_EVENTS.dataChange, () => asked.push('changes'));
+  messages.on(MSG_EVENTS.lineBack, () => asked.push('others'));
+  const wait = async () => {
+    asked.length = 0;
+    await clock.advanceAsync(LOOK_ANEW);
+    return asked;
+  };
+  expect(await wait()).toEqual([]);
+  status.login(modes);
+  await confirm();
+  expect(await wait()).toEqual(['changes', 'others']);
+  // nobody thinks for that that records are missing
+  expect(status.records).toBe('loading');
+  status.lineChanged(false);
+  expect(await wait()).toEqual([]);
+  status.lineChanged(true);
+  status.sessionEnded();
+  expect(await wait()).toEqual([]);
 });
 
 it('a push that comes before anybody has asked for what was missed makes no records current', async () => {

@@ -56,6 +56,8 @@ const SLOWEST_PART = 600_000;
  * Account 0 is any of them.
  */
 const UNTOLD = [{ event_name: 'fundworkflow' }, { event_name: 'asset', funcid: PB_LBM.CACHE_ASSET, projectid: 0 }];
+/** A line that said nothing for some seconds is noticed by nobody: who was given an account just then would miss it all day. */
+export const LOOK_ANEW = 5 * 60_000;
 
 /** A load of some accounts. */
 interface Part {
@@ -135,6 +137,7 @@ export class CheckConnectorSubStatus implements Disposable {
         this.awaitMissed();
       }),
     );
+    this.owned.add(host.clock.every(LOOK_ANEW, () => this.hasLine && this.isServed && this.tellUntold()));
     this.owned.add(
       messages.addDataHandler(PB_TOPIC.MSG_PUB, (push) => {
         if (isRecord(push) && push['topic'] === CONFIRMED) this.handleSubStatus();
@@ -283,10 +286,18 @@ export class CheckConnectorSubStatus implements Disposable {
     this.lineTimer?.dispose();
     if (isThere) this.awaitMissed();
     else this.lineTimer = this.host.clock.after(SHORT_GAP, () => this.fellBehind());
-    if (!isBack || !this.hasLoggedIn || this.current === 'ended') return;
+    if (!isBack || !this.isServed) return;
     // the push side asks as well, unless the line broke before it had heard of the load
     if (this.hasLostAll) void this.load();
     this.hasLostAll = false;
+    this.tellUntold();
+  }
+
+  private get isServed(): boolean {
+    return this.hasLoggedIn && this.current !== 'ended';
+  }
+
+  private tellUntold(): void {
     this.host.messages.emit(MSG_EVENTS.dataChange, UNTOLD);
     this.host.messages.emit(MSG_EVENTS.lineBack);
   }

@@ -34,7 +34,10 @@ export class HeardAccounts {
 
   /** These are subscribed anew, or all. */
   renewed(projects?: readonly string[]): void {
-    for (const projectid of projects ?? [...this.silent.keys()]) this.silent.delete(projectid);
+    for (const projectid of projects ?? [...this.silent.keys()]) {
+      this.silent.delete(projectid);
+      this.doubted.delete(projectid);
+    }
     if (projects) return;
     this.mute.clear();
     this.doubted.clear();
@@ -55,9 +58,15 @@ export class HeardAccounts {
     for (const [projectid, last] of meant) {
       if (last && !this.silent.has(projectid) && !this.mute.has(projectid)) this.silent.set(projectid, at);
     }
-    const isDoubted = (projectid: string) => this.doubted.has(NOBODY_KNOWS) || this.doubted.has(projectid);
-    for (const [projectid, last] of meant) if (!last && isDoubted(projectid)) this.idle.add(projectid);
-    this.doubted.clear();
+    const numbers = new Map(meant);
+    if (this.doubted.delete(NOBODY_KNOWS)) for (const projectid of numbers.keys()) this.doubted.add(projectid);
+    for (const projectid of this.doubted) {
+      // one that is being loaded may have changed hands since that was asked for
+      if (!isMeant(projectid)) continue;
+      this.doubted.delete(projectid);
+      // it has none at all when it was another's just when all were subscribed
+      if (!numbers.get(projectid)) this.idle.add(projectid);
+    }
     const asked = rows.map(([projectid, last]) => [projectid, Math.max(0, last - 1)]);
     return { ...params, reportsno: toDataset(['recvid', 'lastsno'], asked) };
   }

@@ -19,7 +19,10 @@ export const MSG_EVENTS = {
   loadingFinished: 'loading.finished',
   /** Rows { event_name, funcid, projectid }: data of the firm that the terminal has loaded is another now. */
   dataChange: 'data_change_event',
-  /** There is a line again. What the firm has said meanwhile, as that somebody has changed something, it doesn't repeat. */
+  /**
+   * There is a line again, or there may have been none for a moment. What the firm has said meanwhile, as that somebody has changed
+   * something, it doesn't repeat: who hears of it in no other way asks now.
+   */
   lineBack: 'line.back',
   sysParamsLoaded: 'sys.params.loaded',
   noticeFull: 'notice.FULL',

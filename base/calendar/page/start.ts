@@ -78,11 +78,8 @@ export function startCalendar(onReady: Event<boolean>): void {
   host.loginInfo.onTradeLoginChange(() => void begin());
   MsgManager.on(MsgManager.event.calendarMsg, () => void learn());
   MsgManager.on(MsgManager.event.calendarEvent, (rows) => void investmentCalendar.pushedEvent(rows));
-  onReady((isReady) => {
-    if (!isReady || !hasBegun) return;
-    void learn();
-    void investmentCalendar.pushedEvent(undefined);
-  });
+  MsgManager.on(MsgManager.event.lineBack, () => void (hasBegun && learn()));
+  onReady((isReady) => void (isReady && hasBegun && investmentCalendar.pushedEvent(undefined)));
   reminderStrip.onChange(() => {
     for (const msgid of standing) {
       if (reminderStrip.has(cardOf(msgid)) || !standing.delete(msgid)) continue;

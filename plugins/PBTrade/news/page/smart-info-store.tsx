@@ -37,11 +37,12 @@ export function followSmartInfo(): void {
     smartInfoStore.clear();
     if (host.loginInfo.getTradeLoginId() && User.hasMenu(PB_MENU.SMARTINFO)) void smartInfoStore.load();
   };
+  const renew = (isTold: boolean) => void (User.hasMenu(PB_MENU.SMARTINFO) && smartInfoStore.load(isTold));
   owned.add(host.loginInfo.onTradeLoginChange(follow));
+  owned.add(MsgManager.on(MsgManager.event.lineBack, () => renew(false)));
   owned.add(
     MsgManager.addDataHandler(MsgManager.dataType.MSG_PUB, (message) => {
-      if (isRecord(message) && message['topic'] === SmartInfo && User.hasMenu(PB_MENU.SMARTINFO))
-        void smartInfoStore.load(true);
+      if (isRecord(message) && message['topic'] === SmartInfo) renew(true);
     }),
   );
   follow();

@@ -1,5 +1,6 @@
 import { PB_LBM, PriceMode } from '@ob/trade';
 import { expect, it } from 'vitest';
+import { LOOK_ANEW } from '../../../../base/backend/common/connector-sub';
 import { accountRight } from '../../../../practice/node/account-right.testing';
 import { differences } from '../../data/node/books.testing';
 import { type Desk, openDesk, staleRecords, userStore } from './desk.testing';
@@ -55,8 +56,6 @@ simulate('accounts', async (world) => {
   /** Terminals that he has left open where he sat before. */
   const others: Desk[] = [];
   const changeRight = async () => {
-    // what is said in so short a silence nobody misses
-    while (practice.faults.list().some(({ kind, ms }) => kind === 'silent' && ms! < 10_000)) await pass(1000);
     const account = pick(accounts);
     const right = accountRight(practice, USER, account);
     const change = pick(['take', 'take', 'bar', 'give'] as const);
@@ -92,7 +91,7 @@ simulate('accounts', async (world) => {
     await pass(pick([0, 50, 1000, 5000, 15_000, 40_000]));
   }
   await pass(40_000);
-  await world.recover(90_000);
+  await world.recover(LOOK_ANEW + 90_000);
   // he is offered that
   desk.records!.reloader.reloadMsgData();
   await pass(60_000);

@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises';
 import { errorText, installProcessLog, ManualClock } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { LOOK_ANEW } from '../../../../base/backend/common/connector-sub';
 import type { Fault } from '../../../../practice/common/faults';
 import { type Random, randomOf } from '../../../../practice/common/random';
 import { accountRight } from '../../../../practice/node/account-right.testing';
@@ -101,6 +102,8 @@ export async function openWorld(
   const between = (least: number, most: number) => least + Math.floor(random() * (most - least + 1));
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
   const chance = (percent: number) => random() * 100 < percent;
+  /** The firm has said that accounts have changed, and maybe to nobody. */
+  let isUnheard = false;
   return {
     ...{ clock, firm, random, pass, between, pick, chance, tell },
     hold(work) {
@@ -113,9 +116,13 @@ export async function openWorld(
         const right = accountRight(firm.practice, owner.uid, account);
         const ms = pick([0, 50, 2000, 20_000]);
         tell(`${account}: ${change} for ${ms}`);
-        right[change]();
+        const does = (what: typeof change | 'give') => {
+          right[what]();
+          isUnheard ||= firm.practice.faults.list().some(({ kind }) => kind === 'silent');
+        };
+        does(change);
         time.after(ms, () => {
-          right.give();
+          does('give');
           tell(`${account}: given back`);
         });
         return;
@@ -160,7 +167,7 @@ export async function openWorld(
     async recover(ms) {
       tell('all goes well again');
       firm.practice.faults.clear();
-      await pass(ms);
+      await pass(isUnheard ? Math.max(ms, LOOK_ANEW + MINUTE) : ms);
     },
     stop: () => firm.stop(),
   };
