@@ -31,3 +31,12 @@ test.each([
   const [first, second] = drawnAt(width, price, digits, volume);
   expect(second!.from - first!.to).toBeGreaterThan(4);
 });
+
+test('three shares that are left of an order are not none', () => {
+  expect([0.03, 0.5, 2.4, 120].map((lots) => drawnAt(250, 21.19, 2, lots)[1]!.text)).toEqual([
+    '0.03',
+    '0.5',
+    '2.4',
+    '120',
+  ]);
+});

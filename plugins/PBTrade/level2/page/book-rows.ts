@@ -26,7 +26,7 @@ const [LARGE, LARGE_CHANGE] = [10_000_000, 1_000_000];
 function countOf(value: number, large = LARGE): string {
   if (Math.abs(value) >= large) return `${grouped.format(value / 10_000)}万`;
   // a few shares are less than one lot, and not none
-  return value < 10 && value % 1 ? value.toFixed(1) : grouped.format(value);
+  return value < 10 && value % 1 ? value.toFixed(value < 0.05 ? 2 : 1) : grouped.format(value);
 }
 
 const priced = new Map<number, Intl.NumberFormat>();
