@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { errorText, FileCodeEvent, type Port, toDisposable } from '@ob/trade';
+import { errorText, FileCodeConditionOrderEvent, FileCodeEvent, formatDate, type Port, toDisposable } from '@ob/trade';
 import { pack, quoteCodec } from '@ob/workers';
 import { createRecorder, type RecorderEvents } from '../../../../base/backend/common/push/recorder';
 import { serveSockets } from '../../../../base/backend/common/socket-relay';
@@ -16,7 +16,7 @@ import { runReceiveProcess } from '../../../../receive-process/common/receive-pr
 import { testBus } from '../../../../shared/common/bus.testing';
 import { PortSocketServer } from '../../../../shared/common/procedure-server';
 import type { Ipc } from '../../../../shell/common/types';
-import { orderDesk } from '../../files/common/file-desks';
+import { orderDesk, taskDesk } from '../../files/common/file-desks';
 import { serveFiles as serveOrderFiles } from '../../files/node/file-worker';
 import { runBasisMonitor, runHedgeManager } from '../../hedges/common/hedge-workers';
 import { runFuturesWorker } from '../../quote-workers/common/futures-worker';
@@ -45,9 +45,12 @@ export async function startPrograms(
   const { practice } = firm;
   const openSocket = clock.socketsOf(practice.openSocket);
   const pathOf = (name: string) => join(folder, name);
-  const [userData, log, logToday, records] = ['user', 'log', 'log/today', 'records'].map(pathOf) as [
-    ...[string, string, string, string],
-  ];
+  const [userData, log, logToday, records] = [
+    'user',
+    'log',
+    `log/${formatDate('yyyyMMdd', new Date(clock.now()))}`,
+    'records',
+  ].map(pathOf) as [...[string, string, string, string]];
   for (const path of [userData, logToday, records]) mkdirSync(path, { recursive: true });
   const env = {
     ...{ NOVRA_PRACTICE: JSON.stringify(practice), APP_START_SN: '1', NOVRA_FILE_SERVICE_URL: 'http://files' },
@@ -69,6 +72,10 @@ export async function startPrograms(
   const taskBase = (name: string, port: Port) =>
     new WorkerBase(name, { clock, port, channel: (channel) => worker.channel(channel) });
   const threads: { close(): Promise<unknown> }[] = [];
+  const takeFiles = ({ base, thread }: ReturnType<typeof serveOrderFiles>) => {
+    threads.push(thread);
+    void base.init();
+  };
   const workers: Record<string, (port: Port, data: unknown) => void> = {
     backend: (port) =>
       runBackendWorker({
@@ -101,11 +108,9 @@ export async function startPrograms(
     'strategy-files': (port, job) => carryFiles(world, port, job as FileJob),
     ftquote: (port) => runFuturesWorker({ ...common, port, env }),
     'basis-monitor': (port) => runBasisMonitor(taskBase('basis', port)),
-    'file-order'(port) {
-      const { base, thread } = serveOrderFiles(orderDesk, FileCodeEvent.change, taskBase('files', port), clock);
-      threads.push(thread);
-      void base.init();
-    },
+    'file-order': (port) => takeFiles(serveOrderFiles(orderDesk, FileCodeEvent.change, taskBase('files', port), clock)),
+    'condition-order': (port) =>
+      takeFiles(serveOrderFiles(taskDesk, FileCodeConditionOrderEvent.change, taskBase('tasks', port), clock)),
     'hedge-manager': (port) => runHedgeManager(taskBase('hedges', port)),
     // where passwords become cipher texts
     'login-services'(port) {
