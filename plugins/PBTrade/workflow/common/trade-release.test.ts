@@ -32,10 +32,18 @@ test.each<readonly [what: string, instrs: TradeRow[], matches: TradeRow[], isAsk
   if (matches[0]!['matchtype'] === '0') expect(before.cameSince([trade])).toEqual(isAsked ? [trade] : []);
 });
 
-test('who releases a trade once more before the first release is answered is asked, though no record shows it yet', () => {
+test('who releases a trade once more is asked from when the first release leaves, also where he has said no as it arrived', () => {
   const untold = new UntoldInstrs();
-  const cache = { getInstr: () => new Map(), getMatchByInstrkid: () => [match('0')], untold } as never;
+  const records = new Map<unknown, TradeRow>();
+  const cache = { getInstr: () => records, getMatchByInstrkid: () => [match('0')], untold } as never;
   const sent: TradeRow = { ...release, ori_paramvalue: '{}' };
+  const isAsked = () => releaseDoubt(cache, [trade]).text !== '';
   untold.sending('1', { instrstk: toDataset(Object.keys(sent), [Object.values(sent)]) }, 0, () => 1);
-  expect(releaseDoubt(cache, [trade]).text).not.toBe('');
+  expect(isAsked()).toBe(true);
+  untold.answered('1', { errcode: 0 }, 12_000);
+  for (const at of [15_000, 30_000]) untold.wantsCheck(at);
+  expect(isAsked()).toBe(true);
+  records.set('r', release);
+  untold.release('1');
+  expect(isAsked()).toBe(true);
 });
