@@ -103,7 +103,10 @@ simulatePages('basket page', async (world) => {
     const wanted = wish();
     const { accounts, name, side, scheme } = wanted;
     tell(`wants ${JSON.stringify(wanted)}`);
+    const heard = window.told.length;
     await fillIn(wanted, calm, window.hand);
+    // a machine that has just woken leaves clicks out, and says so: he looks at his form, and begins anew
+    if (window.told.slice(heard).some((one) => one.includes('刚才的操作未执行'))) return;
     const changed = chance(40) ? await changeRows(100 * between(50, 90)) : undefined;
     await window.hand.click(calm.field('num'));
     const known = exchange.instrs.size;
