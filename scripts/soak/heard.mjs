@@ -11,6 +11,8 @@ const [LIMIT, FOLLOW] = ['2', '3'].map((mode) => mode.charCodeAt(0));
 const VOTE = '00';
 /** Shares are locked for calls, and set free, by the account for options; its user reads whose they are. */
 const LOCKING = ['7H', '7I'];
+/** What is pledged for a loan is changed and set free for all of it, and its question names the contract. */
+const PLEDGED = ['DB', 'DF'];
 /** Its manager wants it back, and somebody has to agree. */
 const WANTED_BACK = '5';
 /** No security: a password for votes becomes valid, or void. */
@@ -90,7 +92,7 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
           params.strategy_info ? bsflag : [],
         ),
       }),
-      qty: isRest || isAll ? 0 : qty,
+      qty: isRest || isAll || PLEDGED.includes(bsflag) ? 0 : qty,
       // each of an account's has an order of its own
       ...(row.secuid && { card: row.secuid }),
       // today's lots are closed apart from the earlier ones

@@ -1,4 +1,4 @@
-import type { Day, Doubt, RepoCalc, TradeCalendar, TradeRow } from '@ob/trade';
+import { type Day, type Doubt, type RepoCalc, type TradeCalendar, type TradeRow, textOf } from '@ob/trade';
 import { requestIdOf } from '../../data/common/trace-marks';
 import { doubtOfOnce, isUnderWay } from '../../rules/common/answered-once';
 import type { SentAnswers } from '../../rules/common/sent-answers';
@@ -84,15 +84,32 @@ export function refusalOf(operation: ContractOperation, contract: TradeRow | und
 }
 
 /**
- * That one of this window's declarations about a contract is on its way already: its records are known by their request, as they don't
- * say which contract they are about. What the other side has refused may be declared again.
+ * That a declaration about a contract is on its way already: records don't say which contract they are about. Those of this window are
+ * known by their request. Of other windows, and of earlier pages, a mark tells that there was one (`isMarked`): it may be any that the
+ * contract's account has under way. What the other side has refused may be declared again.
  */
-export function doubtOfOperation(sent: SentAnswers, instrs: () => Iterable<TradeRow>, key: string): Doubt<string> {
+export function doubtOfOperation(
+  sent: SentAnswers,
+  instrs: () => Iterable<TradeRow>,
+  contract: TradeRow,
+  { operations }: { readonly operations: readonly ContractOperation[] },
+  isMarked: () => boolean,
+): Doubt<string> {
+  const key = textOf(contract['kid']);
+  const captionOf = ({ projectid, bsflag, entrust_prop }: TradeRow) =>
+    textOf(projectid) === textOf(contract['projectid'])
+      ? operations.find(({ kind, flags }) => kind === entrust_prop && flags?.some((flag) => flag === bsflag))?.caption
+      : undefined;
   const isOwn = (instr: TradeRow) => sent.requestsOf(key).includes(requestIdOf(instr));
+  const isStrange = (instr: TradeRow) => isUnderWay(instr) && captionOf(instr) && !sent.has(requestIdOf(instr));
   return doubtOfOnce(sent, {
-    ...{ key, counts: isUnderWay, nameOf: () => sent.about(key) },
-    found: () => (sent.countDone(key) ? [...instrs()].filter(isOwn) : []),
+    ...{ key, counts: isUnderWay, nameOf: (instr) => (isOwn(instr) && sent.about(key)) || captionOf(instr) || '' },
+    found() {
+      const all = sent.countDone(key) || isMarked() ? [...instrs()] : [];
+      return [...all.filter(isOwn), ...(isMarked() ? all.filter(isStrange) : [])];
+    },
     question: (before) => `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`,
+    since: (name) => `该合约已有申报（${name}），本次未提交，请核对指令`,
   });
 }
 

@@ -161,18 +161,26 @@ async function operate({ model, contract }: ReturnType<typeof open>, typed: Trad
   }, 8000);
 }
 
-test('who ends a contract again is asked while the other side thinks, and not once it has refused', async () => {
+test('who ends a contract again is asked in any window while the other side thinks, and not once it has refused', async () => {
   const sent = new SentAnswers();
-  const askedWith = async (partner: string) => {
+  const end = async (partner: string) => {
     const { model, contract } = open('sh_repurchase', 'earlyStop', (row) => !hasLent(row), partner);
     await model.form.submit();
-    const key = textOf(contract['kid']);
-    sent.note(key, '提前终止', model.outcome!);
-    return () => doubtOfOperation(sent, () => window.cache.getInstr().values(), key).text;
+    sent.note(textOf(contract['kid']), '提前终止', model.outcome!);
+    return (own = sent, isMarked = true) =>
+      doubtOfOperation(
+        own,
+        () => window.cache.getInstr().values(),
+        contract,
+        model.business as never,
+        () => isMarked,
+      ).text;
   };
-  const [waiting, refusing] = [await askedWith('W003'), await askedWith('W002')];
+  const [waiting, refusing] = [await end('W003'), await end('W002')];
   expect(refusing()).toContain('（提前终止）');
   await vi.waitFor(() => expect([waiting(), refusing()]).toEqual([expect.stringContaining('（提前终止）'), '']), 8000);
+  const another = new SentAnswers();
+  expect([waiting(another), waiting(another, false)]).toEqual([expect.stringContaining('（提前终止）'), '']);
 });
 
 test.each([

@@ -42,6 +42,7 @@ import { YUAN } from '../common/operation-fields';
 import { type InquiryRules, OperationForm, type OperationHost } from '../common/operation-form';
 import { formatRepoOpValue } from '../common/units';
 import { readPledge } from './contract-pledge';
+import { operatedContracts } from './operated';
 import { PledgedTable } from './pledge-cell';
 import { PledgeField, pledgeable } from './pledge-field';
 import { repoCalc, today } from './repo-calc';
@@ -74,7 +75,8 @@ export async function operate(
   contract: TradeRow,
 ): Promise<RowOutcome | undefined> {
   const key = textOf(contract['kid']);
-  const whyNot = await mayRepeat(key, () => doubtOfOperation(sent, instructionsOfToday, key));
+  const isMarked = () => operatedContracts.has(business.type, contract);
+  const whyNot = await mayRepeat(key, () => doubtOfOperation(sent, instructionsOfToday, contract, business, isMarked));
   if (!whyNot) return undefined;
   const model = new OperationForm(business, operation, inquiryDesk(contract), {
     ...inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name)),

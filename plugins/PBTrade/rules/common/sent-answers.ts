@@ -50,6 +50,11 @@ export class SentAnswers {
     return this.sentFor(key).flatMap(({ requestId }) => requestId ?? []);
   }
 
+  /** Whether a request was one of them. */
+  has(requestId: string): boolean {
+    return requestId !== '' && [...this.all.keys()].some((key) => this.requestsOf(key).includes(requestId));
+  }
+
   /** Of what may be sent once more. `tell`: the question, from what was sent last for each of those that may be there. */
   doubtAbout<T>(rows: readonly T[], keyOf: (row: T) => string, tell: (sent: readonly string[]) => string): Doubt<T> {
     const keys = rows.map(keyOf);

@@ -157,12 +157,20 @@ simulatePages('agreements page', async (world) => {
     const begun = exchange.instrs.size;
     // what a partner has refused may be wanted again
     const isOpen = ({ lastorderflag }: InstrRow) => lastorderflag !== last_order_flag_const.wasteOrder;
+    /** Others may arrive late. */
+    const countSame = () => {
+      const all = [...exchange.instrs.values()].slice(begun).filter(isOpen);
+      return Math.max(
+        0,
+        ...all.map((one) => all.filter((other) => one.bsflag === other.bsflag && one.stkid === other.stkid).length),
+      );
+    };
     for (let times = between(1, 4); times > 0; times--) {
       const same = rows().find((one) => readable(one) === text);
       if (!same) return;
       if (chance(35)) firm.practice.faults.add({ kind: pick(['lose', 'late']), funcid: calls[0]!, ms: 60_000 });
       const { said, came, text: reason } = await act(tab, deed, same);
-      const total = [...exchange.instrs.values()].slice(begun).filter(isOpen).length;
+      const total = countSame();
       const name = `${deed.action ?? deed.answer} of ${text}`;
       if (total > 1) faults.push(`${name} is there ${total} times`);
       if (said === 'silent') faults.push(`nobody says what became of ${name}`);
@@ -170,8 +178,7 @@ simulatePages('agreements page', async (world) => {
       if (/refused|kept/.test(said) && came) faults.push(`${name} was told as ${said}, and is there: ${reason}`);
       // its list may show it until the other side or an approver has dealt with it
       if (!/unknown|done/.test(said)) return;
-      // of a contract that was operated on an earlier page its mark alone tells
-      if (chance(30) && (said === 'unknown' || deed.answer)) {
+      if (chance(30)) {
         await window.reload(world.isSudden());
         await open(hand, tab, deed);
       }
@@ -189,6 +196,8 @@ simulatePages('agreements page', async (world) => {
     };
     await hurry().catch(({ message }) => tell(`gave up: ${message}`));
     await pressOn(world, quick, 5);
+    // nobody can leave it then
+    for (let left = 30; left > 0 && /正在提交/.test(readable(question())); left--) await pass(500);
   };
 
   for (let step = between(4, 9); step > 0; step--) {

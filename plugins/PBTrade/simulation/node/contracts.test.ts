@@ -118,7 +118,14 @@ simulate('contracts', async (world) => {
     const name = `${operation.caption} ${key}`;
     const wish = wishFor(name, (instr) => isAbout(instr, contract) && isKind(instr, operation));
     const { operations: sent } = sentOf(person);
-    const doubtAbout = () => doubtOfOperation(sent, () => own.cache.getInstr().values(), key);
+    const doubtAbout = () =>
+      doubtOfOperation(
+        sent,
+        () => own.cache.getInstr().values(),
+        contract,
+        business,
+        () => false,
+      );
     const whyNot = await askBeforeForm(key, doubtAbout, decide(person, name), clock);
     if (!whyNot || person.desk !== own) return;
     person.say(`opens ${name}`);
