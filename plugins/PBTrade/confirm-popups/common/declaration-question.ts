@@ -121,11 +121,12 @@ export class DeclarationQuestion {
   leave(): void {
     this.isLeft = true;
     // who says no doesn't know what has come while he read: he is asked before he sends the same
-    if (!this.isGoingOut && !this.isOut) this.hasCome(declaredRow(this.declaring.input()));
+    if (!this.isGoingOut && !this.isOut) this.comeOf(declaredRow(this.declaring.input()));
   }
 
-  private hasCome(row: TradeRow): boolean {
-    return this.doubts.flatMap(({ cameSince }) => cameSince([row])).length > 0;
+  /** What was doubtful, and is there by now. */
+  private comeOf(row: TradeRow): readonly Doubt<TradeRow>[] {
+    return this.doubts.filter(({ cameSince }) => cameSince([row]).length > 0);
   }
 
   /** Its user agrees. Nothing comes back when it can't go out now; of what is refused or kept the question stays. */
@@ -152,12 +153,13 @@ export class DeclarationQuestion {
       return { row, state: 'refused', reason: '下达前的检查未完成，请重试' };
     }
     if (!checked || this.isLeft) return { row, state: 'kept', reason: '' };
-    if (this.hasCome(row)) {
+    const [come] = this.comeOf(row);
+    if (come) {
       // the question is still there: his next press is the answer to it
       this.doubts = [];
       this.lookAgain(true);
       this.confirmation.askAnew();
-      return cameBefore(row);
+      return cameBefore(row, come.doneSince?.());
     }
     if (this.lookAgain(true)) return { row, state: 'kept', reason: UNREAD };
     this.isGoingOut = true;

@@ -9,7 +9,6 @@ import {
   PBDicts as F,
   Form,
   isBlankValue,
-  isInstrFinalState,
   type ListAction,
   type ListDescription,
   marketType,
@@ -25,6 +24,7 @@ import type { RowTerms } from '../../confirm-popups/common/confirmation';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import type { NegotiatedTradeRules } from '../../rules/common/negotiated-trades';
 import { rulesOf } from './preferred-shares';
+import { refreshingQuotes } from './quote-lists';
 
 // What others have declared to the user's seats, and his word on it. The declaration tells the side of who confirms it: what
 // the question shows is what goes out.
@@ -119,15 +119,14 @@ export class PreferredAnswer implements RowTerms {
 /** By which declarations are told apart. */
 const keys = ['stkcode', 'targetseat', 'contactsno'];
 
-/** Somebody has confirmed it already: lists show it until that is ordered. */
-export function isConfirmedAmong(instrs: Iterable<TradeRow>, declaration: TradeRow): boolean {
+/** The day's instructions that confirm it, whoever has placed them: lists show it until one is ordered. */
+export function confirmationsAmong(instrs: Iterable<TradeRow>, declaration: TradeRow): readonly TradeRow[] {
   const { stkcode, targetseat, contactsno } = declaration;
   const known = [marketType.NT, stkcode, targetseat, contactsno].map(textOf).join();
-  return [...instrs].some(
+  return [...instrs].filter(
     (row) =>
       [QRWTMR, QRWTMC].some((flag) => flag === row[F.FN_BSFLAG]) &&
-      [F.FN_MARKET, F.FN_STKCODE, F.FN_TARGETSEAT, F.FN_CONTRACTNO].map((name) => textOf(row[name])).join() === known &&
-      (!isInstrFinalState(row) || numberOf(row[F.FN_MATCHQTY]) > 0),
+      [F.FN_MARKET, F.FN_STKCODE, F.FN_TARGETSEAT, F.FN_CONTRACTNO].map((name) => textOf(row[name])).join() === known,
   );
 }
 
@@ -148,7 +147,7 @@ const plainClass = cellClassOf(columns);
 
 export interface DeclarationsHost {
   readonly ask: Ask;
-  readonly clock: Pick<Clock, 'now'>;
+  readonly clock: Clock;
   /** Asks the user, and sends it. */
   confirm(declaration: TradeRow): void;
   /** He wants to confirm, and has chosen nothing. */
@@ -170,12 +169,13 @@ export function preferredDeclarations({
       return undefined;
     },
   };
+  const refreshing = refreshingQuotes({ clock });
+  const query = async () => {
+    const data = answerRows(await ask(PB_LBM.QUERY_PREFERRED_STOCK_ASSIGN_QUOTE));
+    return data.map((row) => ({ ...row, kid: keys.map((name) => row[name]).join('_') }));
+  };
   return {
-    name: 'neeq.preferredDeclarations',
-    source: queriedSource(async () => {
-      const data = answerRows(await ask(PB_LBM.QUERY_PREFERRED_STOCK_ASSIGN_QUOTE));
-      return data.map((row) => ({ ...row, kid: keys.map((name) => row[name]).join('_') }));
-    }, clock),
+    ...{ name: 'neeq.preferredDeclarations', refreshing, source: refreshing.source(queriedSource(query, clock)) },
     ...{ columns, values: { bsflag: ({ bsflag }) => sideText(bsflag) }, filters: [], actions: [answer] },
     cellClass: (field, row) =>
       field === 'bsflag' ? (row[field] === '卖出' ? 'green text-left' : 'red text-left') : plainClass(field),

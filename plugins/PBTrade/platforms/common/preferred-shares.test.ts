@@ -1,7 +1,9 @@
 import { instr_status_const, opTypeConst } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { doubtOfOnce } from '../../rules/common/answered-once';
 import type { NegotiatedTradeRules } from '../../rules/common/negotiated-trades';
-import { isConfirmedAmong, PreferredAnswer } from './preferred-answer';
+import { SentAnswers } from '../../rules/common/sent-answers';
+import { confirmationsAmong, PreferredAnswer } from './preferred-answer';
 import { preferredForms } from './preferred-shares';
 
 const { Buy, Sale } = opTypeConst;
@@ -43,12 +45,14 @@ test.each([
 });
 
 test.each([
-  ['waits for a dealer', {}, true],
-  ['was carried out', { matchqty: 200 }, true],
-  ['was cancelled', { FN_EX_INSTRSTATUS: instr_status_const.canceled }, false],
-  ['answers another number', { contractno: '78' }, false],
-])('a declaration of which a confirmation %s', (_what, more, isKnown) => {
+  ['waits for a dealer', {}, '已有确认指令'],
+  ['was carried out', { matchqty: 200 }, '已有确认指令'],
+  ['was cancelled', { FN_EX_INSTRSTATUS: instr_status_const.canceled }, ''],
+  ['answers another number', { contractno: '78' }, ''],
+])('a declaration of which a confirmation %s', (_what, more, text) => {
   const instr = { market: '9', stkcode: '826001', bsflag: '9I', targetseat: '900501', contractno: '77', instrqty: 200 };
   const declaration = { stkcode: '826001', targetseat: '900501', contactsno: 77 };
-  expect(isConfirmedAmong([{ ...instr, matchqty: 0, ...more }], declaration)).toBe(isKnown);
+  const found = () => confirmationsAmong([{ ...instr, matchqty: 0, ...more }], declaration);
+  const once = { key: '77', found, nameOf: () => '已有确认指令', question: (before: string) => before };
+  expect(doubtOfOnce(new SentAnswers(), once).text).toBe(text);
 });

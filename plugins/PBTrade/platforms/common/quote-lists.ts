@@ -41,7 +41,8 @@ export interface QuoteTab {
 
 /** Others change their quotes all the time. */
 const EVERY = 5000;
-export const refreshingQuotes = ({ clock }: QuoteHost) => new Refreshing({ clock, every: EVERY, isAutomatic: true });
+export const refreshingQuotes = ({ clock }: Pick<QuoteHost, 'clock'>) =>
+  new Refreshing({ clock, every: EVERY, isAutomatic: true });
 
 /** How many accounts are asked at a time. */
 export const AT_ONCE = 10;

@@ -33,10 +33,12 @@ import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
+import { doubtOfOnce } from '../../rules/common/answered-once';
 import { SentAnswers } from '../../rules/common/sent-answers';
+import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions } from '../../workflow/page/list-actions';
-import { isConfirmedAmong, PreferredAnswer, preferredDeclarations } from '../common/preferred-answer';
+import { confirmationsAmong, PreferredAnswer, preferredDeclarations } from '../common/preferred-answer';
 import { type PreferredDesk, preferredForms, rulesOf } from '../common/preferred-shares';
 import { agreedParts } from './agreed-parts';
 
@@ -128,7 +130,7 @@ function accountList(order: DeclaredOrder): Parameters<typeof newList>[0] {
   };
 }
 
-const sent = new SentAnswers(undefined, firmToday);
+const sent = new SentAnswers(doubtsOfToday('PreferredAnswer'), firmToday);
 
 const declarations = () =>
   tradePage('neeq.preferredDeclarations', () =>
@@ -145,10 +147,12 @@ async function confirmDeclaration(declaration: TradeRow): Promise<void> {
   const name = '优先股协议转让确认';
   const key = textOf(declaration['kid']);
   const doubtAbout = () => {
-    const isAmong = isConfirmedAmong(instructionsOfToday(), declaration);
-    const before = sent.about(key) || (isAmong ? '已有确认指令' : '');
-    const text = before && `已提交过对该申报的确认（${before}），请先核对指令`;
-    return { ...sent.doubtAbout([{}], () => key, String), text };
+    const { cameSince, ...doubt } = doubtOfOnce(sent, {
+      ...{ key, nameOf: () => '已有确认指令', found: () => confirmationsAmong(instructionsOfToday(), declaration) },
+      question: (before) => `已提交过对该申报的确认（${before}），请先核对指令`,
+      since: () => '该申报已有确认指令，本次未提交，请核对指令',
+    });
+    return { ...doubt, cameSince: (rows: readonly TradeRow[]) => (cameSince([key]).length ? rows : []) };
   };
   const outcome = await openQuestion({
     ...{ name, label: '确认', business: { ...declared, unit: '股' }, input: () => answer.input },

@@ -24,6 +24,7 @@ import { searchSecurities } from '../../order-entry/page/order-host';
 import { bothWays } from '../../rules/common/bond-face';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
+import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { accruedInterest } from '../common/platform-orders';
 import { type AnswerHost, type Quote, QuoteAnswer } from '../common/quote-answer';
@@ -57,7 +58,7 @@ const quoteHost: Omit<QuoteHost, 'answer'> = {
   lacksRow: () => toast({ type: 'warning', content: '请先选中一条行情' }),
 };
 
-const sent = new SentAnswers(undefined, firmToday);
+const sent = new SentAnswers(doubtsOfToday('QuoteAnswer'), firmToday);
 
 /** Gives what became of it, or nothing when the user has changed his mind. */
 async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {

@@ -42,6 +42,17 @@ const pages: readonly Page[] = [
   },
   {
     ...{
+      menu: '新三板交易',
+      way: '定价申报',
+      asks: '定价申报',
+      side: '买入',
+      account: 1001,
+      codes: ['826001', '826002'],
+    },
+    more: firm,
+  },
+  {
+    ...{
       menu: '固收指令',
       tab: '大宗交易',
       asks: '协商成交',
