@@ -35,7 +35,9 @@ export function basketFault(preview: BasketPreview): InputResult {
   const fault = preview.chosen.length ? priceFault(preview) || algorithmFault(preview) : '';
   if (fault) return refuse('priceMode', fault);
   if (!preview.chosen.length) {
-    if (preview.rows.some(({ isSent }) => isSent)) return refuse('stock', '预览中的指令均已下达；再次下单请重新选择');
+    const { unknown } = preview;
+    const told = unknown ? `${unknown}笔结果未知，请先核对指令` : '预览中的指令均已下达';
+    if (preview.rows.some(({ isSent }) => isSent)) return refuse('stock', `${told}；再次下单请重新选择`);
     if (preview.rows.every(({ isUnderWay }) => isUnderWay)) return refuse('stock', ON_TARGET_SOON);
     const isSale = preview.values.opType === opTypeConst.Sale && preview.rows.every((row) => !row[F.FN_INSTRQTY]);
     return refuse('stock', isSale ? '持仓中可卖股票数量为0' : '篮子内无符合下单条件的成分股信息');

@@ -202,7 +202,12 @@ export const basketOrders = (preview: BasketPreview, isMargin = false): OfBasket
   }),
   // each of its securities has one of its own
   flags: () => ({ bsflag: '', bsflagctrl: '' }),
-  hint: (order) => (preview.sent ? `已下达${preview.sent}笔；再次下单请重新选择${order.stock?.name ?? '篮子'}` : ''),
+  hint(order) {
+    const { sent, unknown } = preview;
+    const done = sent - unknown;
+    const told = [done && `已下达${done}笔`, unknown && `${unknown}笔结果未知`].filter(Boolean).join('，');
+    return told && `${told}；再次下单请重新选择${order.stock?.name ?? '篮子'}`;
+  },
   watch(order) {
     const watching = preview.watch(order);
     // a holding is one for sales alone

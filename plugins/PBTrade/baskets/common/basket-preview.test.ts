@@ -410,3 +410,20 @@ describe('a rebalancing by weight', () => {
     expect(shown(preview, 'bsflag', 'instrqty')).toEqual([]);
   });
 });
+
+test('of two accounts whose answers don’t both come the other one isn’t told as placed, and isn’t ordered once more', async () => {
+  const { preview, order, fill } = open({ shares: 1 });
+  await fill({ stock: basket(), num: '1' });
+  const [done, lost] = preview.chosen;
+  preview.settle([
+    { row: done!, state: 'done', reason: '' },
+    { row: lost!, state: 'unknown', reason: '' },
+  ]);
+  expect(basketOrders(preview).hint!(order)).toMatch(/^已下达1笔，1笔结果未知；/);
+  expect(basketFault(preview)).toMatchObject({
+    result: false,
+    errMsg: '1笔结果未知，请先核对指令；再次下单请重新选择',
+  });
+  preview.settle([{ row: lost!, state: 'done', reason: '' }]);
+  expect(basketFault(preview).errMsg).toBe('预览中的指令均已下达；再次下单请重新选择');
+});

@@ -176,8 +176,17 @@ export class BasketPreview {
 
   /** So many have gone out already. Those of a rebalancing leave the preview once they are matched. */
   get sent(): number {
+    return this.countFates(({ state }) => gone[state] !== undefined);
+  }
+
+  /** Of these nobody knows whether the firm has them. */
+  get unknown(): number {
+    return this.countFates(({ state }) => state === 'unknown');
+  }
+
+  private countFates(isMeant: (fate: RowOutcome) => boolean): number {
     void this.rows;
-    return [...this.fates.values()].filter(({ state }) => gone[state]).length;
+    return [...this.fates.values()].filter(isMeant).length;
   }
 
   /** There is nothing to do: each account holds what it should. */

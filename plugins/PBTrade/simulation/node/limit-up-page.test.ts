@@ -21,6 +21,7 @@ const calls = [
 const AGREEMENT = '条件单服务协议';
 const { stoped, running, started, done } = CoProgressStatus;
 const waits: readonly string[] = [started, running];
+const isOwn = ({ directoperid }: TradeRow) => Number(directoperid) === 100001;
 
 simulatePages('limit-up page', async (world) => {
   const { pick, between, chance, tell, pass, firm } = world;
@@ -226,7 +227,7 @@ simulatePages('limit-up page', async (world) => {
     const isWaiting = strategies().some(({ strategy_status }) => waits.includes(strategy_status));
     if (isIn && isWaiting && chance(35)) await stop();
     else if (isIn && chance(60)) await (chance(20) ? orderAgain() : order());
-    else if (isIn && chance(30)) faults.push(...(await takeBack(world, window)));
+    else if (isIn && chance(30)) faults.push(...(await takeBack(world, window, undefined, isOwn)));
     else if (isIn && chance(65)) await hurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
     faults.push(...window.faults());
