@@ -117,10 +117,14 @@ function whenBody(run: () => void): void {
 
 const presses = ['pointerdown', 'mousedown', 'mousemove'] as const;
 
+/** Finds any page of the window, from everywhere in it: who works in a view by keys has no other way out. */
+const MENU_KEY = 'Alt+0';
+
 type Press =
   | { press: (typeof presses)[number]; clientX: number; clientY: number; button: number }
   /** By this machine's clock: the page may be too busy to hear of it at once. */
-  | { press: typeof enterInView; at: number };
+  | { press: typeof enterInView; at: number }
+  | { press: typeof MENU_KEY };
 
 /**
  * Many things close on a press outside of them: a press in a view must reach the page around it. What the view asks for is asked there,
@@ -131,7 +135,8 @@ export function tellPresses(): void {
   const tell = (press: Press) => window.parent.postMessage(press, '*');
   for (const press of presses)
     addEventListener(press, ({ clientX, clientY, button }) => tell({ press, clientX, clientY, button }), true);
-  const hearKey = ({ key, repeat, timeStamp }: KeyboardEvent) => {
+  const hearKey = ({ key, altKey, repeat, timeStamp }: KeyboardEvent) => {
+    if (altKey && key === '0') tell({ press: MENU_KEY });
     if (key === 'Enter' && !repeat) tell({ press: enterInView, at: Date.now() - (performance.now() - timeStamp) });
   };
   addEventListener('keydown', hearKey, true);
@@ -140,12 +145,16 @@ export function tellPresses(): void {
 function hearPresses(frames: ReadonlyMap<ContentsId, HTMLIFrameElement>): void {
   addEventListener('message', ({ data, source, origin }) => {
     const told = Object(data) as Press;
-    const isPress = told.press === enterInView || presses.includes(told.press);
+    const isPress = told.press === enterInView || told.press === MENU_KEY || presses.includes(told.press);
     const frame = isPress && [...frames.values()].find((one) => one.contentWindow === source);
     if (!frame || !isOwnOrigin(origin, location.origin)) return;
     if (told.press === enterInView) {
       const age = Math.max(0, Date.now() - told.at);
       return void frame.dispatchEvent(new CustomEvent(enterInView, { bubbles: true, detail: age }));
+    }
+    if (told.press === MENU_KEY) {
+      const key = new KeyboardEvent('keydown', { key: '0', code: 'Digit0', altKey: true, bubbles: true });
+      return void frame.dispatchEvent(key);
     }
     const { press, clientX, clientY, button } = told;
     const { left, top } = frame.getBoundingClientRect();

@@ -221,6 +221,13 @@ it('a trader buys by keys, sells by a click on a bid, cancels, and exports what 
     String(one.ori_param_value_instr_stk).includes('"ETF"'),
   );
   expect(exported.map(String).toSorted()).toEqual(ofArbitrage.map(({ instrqty }) => String(instrqty)).toSorted());
+
+  // and on to another page, whose keys are the window's
+  await view.getByLabel('ETF列表').getByPlaceholder('证券代码/名称查找').press('Alt+0');
+  await until('the menu search', () =>
+    main.evaluate(() => document.activeElement?.getAttribute('placeholder') === '菜单名称或拼音首字母'),
+  );
+  await press(main, 'Escape');
 }, 120_000);
 
 it('what a page says of instructions is done with those of the books, and its settings are kept', async () => {

@@ -6,7 +6,7 @@ import { processLog } from '../common/process-log';
 // layer that hears keys only while it is the current one, like the chart that was clicked last.
 //
 // Each page listens on its own window. An embedded view is a page of its own in a frame, and keys pressed there never
-// reach the page around it: they belong to that view.
+// reach the page around it: they belong to that view, but for the one that finds menus (`shell/page/frames.ts`).
 
 export type LayerId = number;
 
