@@ -33,8 +33,10 @@ simulatePages('day-end page', async (world) => {
   let [agreed, stoppedAt, isColleague] = ['', Number.POSITIVE_INFINITY, false];
   const subsOf = (stepno: unknown) => dayEnd.subRows(Number(stepno));
   const steps = () => dayEnd.rows()[1];
+  /** Whether the firm has come to the end of each that it has begun for him. */
+  const ended = new Map<unknown, boolean>();
   const { work } = dayEnd;
-  dayEnd.work = (funcid, ...rest) => {
+  dayEnd.work = (funcid, said, standing, done) => {
     const step = steps().find(({ stepno }) => subsOf(stepno).some(({ lbmid }) => lbmid === funcid));
     const name = step ? String(step['stepname']) : funcid === BACKUP_RUN ? '备份' : '数据归档';
     tell(`the firm begins ${funcid} of ${name}${isColleague ? ' for a colleague' : ''}`);
@@ -45,8 +47,26 @@ simulatePages('day-end page', async (world) => {
       if (failed.some(({ lbmid }) => lbmid !== funcid) && name !== '数据归档')
         faults.push(`${name} goes on after ${failed.map(({ childname }) => childname)} has failed`);
     }
-    return work.call(dayEnd, funcid, ...rest);
+    if (isColleague) return work.call(dayEnd, funcid, said, standing, done);
+    ended.set(funcid, false);
+    return work.call(dayEnd, funcid, said, standing, () => {
+      ended.set(funcid, true);
+      done();
+    });
   };
+  /** What the log of the step that is shown says became of each piece of its last run. */
+  const misread = () =>
+    [...(page()?.querySelectorAll('.operation-log .depth-0:last-child .depth-1') ?? [])].flatMap((task) => {
+      const text = readable(task);
+      const sub = steps()
+        .flatMap(({ stepno }) => subsOf(stepno))
+        .find(({ lbmid, childname }) => lbmid && text.includes(String(childname)));
+      // what is under way has no end yet, and of some he is told that nobody knows
+      const isOver = task.ariaExpanded === 'false' || /任务完成/.test(text);
+      if (!sub || !isOver || /未知|未重复执行/.test(text)) return [];
+      const isDone = ended.get(sub['lbmid']) ?? sub['status'] === '1';
+      return task.matches('.red') === isDone ? `${text} is ${isDone ? 'done' : 'not done'} at the firm` : [];
+    });
 
   function goOnBeside(): void {
     const step = steps().find(({ statusActive }) => statusActive === '01');
@@ -97,7 +117,7 @@ simulatePages('day-end page', async (world) => {
     await pass(pick([100, 2000, 10_000, MINUTE]));
     if (question()) tell(`reads ${readable(question())}`);
     await tidyUp(world, hand);
-    faults.push(...window.faults());
+    faults.push(...window.faults(), ...(day.today === today ? misread() : []));
   }
   harms.clear();
   await pass(3 * MINUTE);

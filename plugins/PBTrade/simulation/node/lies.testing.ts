@@ -13,16 +13,20 @@ interface Words {
 }
 const REFUSED = '仿真后台拒绝';
 
-/** Who is asked for a loan to end later answers in words of his own. */
+const ofLender: Words = {
+  done: { body: { code: 0, message: '', data: { id: 1 } } },
+  refused: { errno: 400, errmsg: JSON.stringify({ code: 400, message: REFUSED }) },
+};
+/** Who is asked for a loan, or for one to end later, answers in words of his own. */
 const own: Readonly<Record<number, Words>> = {
   [PB_LBM.QUERY_BONDS_JIN_DEV_DOORDER]: {
     done: { body: { data: [{ error_no: 0, error_info: '' }] } },
     refused: { body: { data: [{ error_no: 1, error_info: REFUSED }] } },
   },
-  [PB_LBM.SECURITIESLENDING_CONTRACT_EXTEND]: {
-    done: { body: { code: 0, message: '', data: { id: 1 } } },
-    refused: { errno: 400, errmsg: JSON.stringify({ code: 400, message: REFUSED }) },
-  },
+  [PB_LBM.SECURITIESLENDING_CONTRACT_EXTEND]: ofLender,
+  [PB_LBM.SECURITIESLENDING_DEMANDPOST]: ofLender,
+  [PB_LBM.SECURITIESLENDING_DEMANDPUT]: ofLender,
+  [PB_LBM.SECURITIESLENDING_DEMANDDELETE_SINGLE]: ofLender,
 };
 
 const lies: Readonly<Record<string, (run: Run, words?: Words) => readonly Reply[]>> = {
@@ -62,7 +66,7 @@ const asks = ({ action, action_type }: TradeRow) =>
   /^[QB]$/.test(textOf(action)) || numberOf(action_type) === riskAction.Query;
 
 /**
- * The firm lies about every other order, cancel, answer to an instruction, longer loan and change of the back office: judges have to
+ * The firm lies about every other order, cancel, answer to an instruction, loan and change of the back office: judges have to
  * notice.
  */
 export function lieAboutOrders(kind: string): void {
