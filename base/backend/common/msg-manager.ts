@@ -240,7 +240,7 @@ export class MsgManager extends SessionSetters {
     }
     const timeout = Number(this.host.env['OB_CALLLBM_TIMEOUT']) * 1000 || (options.timeout ?? STANDARD_TIMEOUT);
     if (callback) this.await(request, callback, stream);
-    const limit = Math.min(givesUpAfter, callback && timeout > SHORTEST_TIMEOUT ? timeout : Infinity);
+    const limit = Math.min(givesUpAfter, callback ? limitOf(timeout) : Infinity);
     const left = limit - Math.min(LEAD, limit / 4);
     const until = clock.passed() + left;
     const entry = this.pending.get(msgID);
@@ -364,6 +364,9 @@ const LEAD = 1000;
 const STANDARD_TIMEOUT = 120_000;
 /** A time-out up to this one sets no timer. */
 const SHORTEST_TIMEOUT = 1000;
+
+/** How long after its call a caller with this time-out may still have it sent. */
+export const limitOf = (timeout = STANDARD_TIMEOUT): number => (timeout > SHORTEST_TIMEOUT ? timeout : Infinity);
 
 function callName({ msgID, data }: ConnectorRequest): string {
   return `[PBAgent][callConnector][funcid: ${data.funcid}][reqmsgid: ${msgID}]`;

@@ -1,5 +1,11 @@
 import { type AnswerCallback, type ConnectorRequest, type LbmAnswer, NOT_SENT } from '../../backend/common/calls';
-import { type CallOptions, MsgManager, type MsgManagerHost, multiRespFundId } from '../../backend/common/msg-manager';
+import {
+  type CallOptions,
+  limitOf,
+  MsgManager,
+  type MsgManagerHost,
+  multiRespFundId,
+} from '../../backend/common/msg-manager';
 import type { SessionRecord } from '../../backend/common/session-record';
 import type { Clock } from '../../core/common/clock';
 import { type Disposable, DisposableStore, toDisposable } from '../../core/common/lifecycle';
@@ -126,7 +132,9 @@ export function answersToCalls(messages: Pick<MsgManager, Kind>, clock: Clock): 
       const { kind, msgID, sent, funcid, params, options, isAwaited, isStream } = payload as Call;
       const answered = (answer: LbmAnswer) => tell({ topic: ANSWER, payload: { msgID, answer } });
       const late = transit.late(sent);
-      const [timeout, givesUpAfter] = [options.timeout, options.givesUpAfter].map(
+      // most pages say only when they want to hear of it, or nothing
+      const latest = options.givesUpAfter ?? (isAwaited ? limitOf(options.timeout) : undefined);
+      const [timeout, givesUpAfter] = [options.timeout, latest].map(
         (limit) => limit && limit - late - Math.min(lead, limit / 4),
       );
       if (givesUpAfter !== undefined && givesUpAfter <= 0) {

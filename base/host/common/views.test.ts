@@ -168,16 +168,23 @@ test('a view’s calls have the window’s session, and their answers come back 
   expect(answered.mock.calls).toEqual([[requests[1], { reqmsgid: sent[1], errcode: 0, data: [] }]]);
 });
 
-test('a view’s call that a busy window gets too late is not sent, and its caller hears that', async () => {
-  const send = vi.fn();
-  const { open } = await connectView(send);
-  const answered = vi.fn();
-  open().callBiz(44052, {}, answered, { timeout: 5000, givesUpAfter: 5000 });
-  clock.advance(5000);
-  await settle();
-  expect(send).not.toHaveBeenCalled();
-  expect(answered.mock.calls[0]?.[1]).toMatchObject({ errcode: -1 });
-});
+test.each([
+  [{ timeout: 5000, givesUpAfter: 5000 }, 5000],
+  [{ timeout: 5000 }, 5000],
+  [{}, 120_000],
+])(
+  'a view’s call with %j that a busy window gets too late is not sent, and its caller hears that',
+  async (options, late) => {
+    const send = vi.fn();
+    const { open } = await connectView(send);
+    const answered = vi.fn();
+    open().callBiz(44052, {}, answered, options);
+    clock.advance(late);
+    await settle();
+    expect(send).not.toHaveBeenCalled();
+    expect(answered.mock.calls[0]?.[1]).toMatchObject({ errcode: -1 });
+  },
+);
 
 test('a view hears what happens in its window for as long as it listens and lives', async () => {
   const { messages, open } = await connectView(() => {});
