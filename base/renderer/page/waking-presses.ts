@@ -14,10 +14,12 @@ export function leaveWakingPresses(): void {
   const isWaking = watchWaking(systemClock);
   /** The latest press was left out, and so is what follows from it. */
   let isLeft = false;
-  /** So was the latest key: what is typed on in the same breath would be half a code, or half a quantity. */
-  let keyLeftAt = Number.NEGATIVE_INFINITY;
+  /** What goes on in the same breath would be half a code, or order once more what has stood there since before. */
+  let leftAt = Number.NEGATIVE_INFINITY;
+  const isMeantBefore = () => isWaking() || systemClock.passed() - leftAt < READING;
   let forget = () => {};
   const leave = (event: Event) => {
+    leftAt = systemClock.passed();
     event.preventDefault();
     event.stopImmediatePropagation();
     forget();
@@ -26,9 +28,7 @@ export function leaveWakingPresses(): void {
   addEventListener(
     'keydown',
     (event) => {
-      if (!isWaking() && systemClock.passed() - keyLeftAt >= READING) return;
-      keyLeftAt = systemClock.passed();
-      leave(event);
+      if (isMeantBefore()) leave(event);
     },
     true,
   );
@@ -36,7 +36,7 @@ export function leaveWakingPresses(): void {
     'mousedown',
     (event) => {
       // the second one of a double click belongs to the first
-      isLeft = isWaking() || (isLeft && event.detail > 1);
+      isLeft = isMeantBefore() || (isLeft && event.detail > 1);
       if (isLeft) leave(event);
     },
     true,
