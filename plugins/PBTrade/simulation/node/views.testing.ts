@@ -11,7 +11,10 @@ import type { Programs } from './programs.testing';
 // in the window's document, where a user's hands and eyes are, and know no more of it than their part.
 
 /** The pages that there are here, by the names of their files. */
-const scripts: Readonly<Record<string, string>> = { ETFArbitrage: '../../../ETFArbitrage/page/start.tsx' };
+const scripts: Readonly<Record<string, string>> = {
+  ETFArbitrage: '../../../ETFArbitrage/page/start.tsx',
+  delivered: 'delivered-orders.testing.ts',
+};
 /** The terminal's own programs have smaller numbers. */
 const FIRST = 100;
 /** Until a page has loaded what it begins with. */
