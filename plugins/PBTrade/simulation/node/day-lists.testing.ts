@@ -225,7 +225,9 @@ export async function takeBack(
   tell(`${said} "${text}"; ${gone} are taken back, ${left} left`);
   const faults: string[] = [];
   if (said === 'silent') faults.push(`nobody says what became of the cancel: ${text}`);
-  if (said === 'done' && left) faults.push(`${left} were told as taken back, and are open: ${text}`);
+  // the list may not have all of them yet
+  const told = Number(/成功 (\d+) 条/.exec(text)?.[1] ?? 0);
+  if (told + left > meant.length) faults.push(`${told} were told as taken back, and ${left} are open: ${text}`);
   if (/refused|unsent|kept/.test(said) && gone === meant.length)
     faults.push(`the cancel was told as ${said}, and is done: ${text}`);
   return faults;

@@ -154,8 +154,11 @@ export function orderForm(
           await hand.press('Enter');
         } else if (!asked && !isBusy()) {
           const text = readable(form()?.querySelector('.tm-form-message'));
-          // he may have said that he wants no question
-          const isSent = isPressed || (!isAsked && !text);
+          // he may have said that he wants no question, or a machine that has just woken has left out his press
+          const isLeftOut = [...document.querySelectorAll('.tm-message')].some((one) =>
+            /操作未执行/.test(readable(one)),
+          );
+          const isSent = isPressed || (!isAsked && !text && !isLeftOut);
           return { said: isSent ? 'done' : 'kept', text, ...((isSent || !isAsked) && verdictIn(text)) } as Answer;
         }
       }
