@@ -98,8 +98,12 @@ it.each([
   await scan(reader, 64, 500);
   await settled();
   appendFileSync(path, gbk(row('a2') + row('a3') + row('a4')));
-  reader.now = () => now;
   writeFileSync(join(folder.path, 'instr_20240306.csv'), gbk(HEADING + row('b1')));
+  // it can't be reached at midnight
+  renameSync(folder.path, `${folder.path}.away`);
+  reader.now = () => now;
+  await vi.waitFor(() => expect(reader.trouble).toContain('不存在'));
+  renameSync(`${folder.path}.away`, folder.path);
   await handed(reader, ['a1 100', ...added, 'b1 100']);
 });
 

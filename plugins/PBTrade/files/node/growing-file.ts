@@ -1,4 +1,4 @@
-import { constants } from 'node:fs';
+import { constants, existsSync } from 'node:fs';
 import { type FileHandle, mkdir, open, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { type Clock, type Disposable, processLog } from '@ob/trade';
@@ -111,17 +111,23 @@ export class GrowingFile {
   private async readNext(): Promise<boolean> {
     const now = this.host.now();
     const [today, before] = [dayOf(now), dayOf(new Date(now.getTime() - LAST_LOOK))];
+    // a scan that begins anew
+    if (!this.name && this.host.known(join(this.options.folder, this.nameOn(before)))) this.setDay(before);
     // the last lines of a day may have come since the last look: later, as when the computer has slept, they are no orders for today
-    if (before !== today && this.name === this.nameOn(before) && (await this.readFile())) return true;
+    if (before !== today && this.name === this.nameOn(before)) {
+      const hasMore = await this.readFile();
+      if (hasMore !== false) return hasMore === true;
+    }
     this.setDay(today);
-    return this.readFile();
+    return (await this.readFile()) === true;
   }
 
   private nameOn(day: string): string {
     return `${this.kind.kind}_${day}.csv`;
   }
 
-  private async readFile(): Promise<boolean> {
+  /** Undefined when it can't be read now. */
+  private async readFile(): Promise<boolean | undefined> {
     try {
       const file = await open(this.path, 'r');
       try {
@@ -132,12 +138,12 @@ export class GrowingFile {
       }
     } catch (error) {
       this.marks = undefined;
-      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT' && existsSync(this.options.folder);
       const text = isMissing ? '文件不存在' : `读取失败，${diskFaultOf(error)}`;
       // there may be nothing to cancel all day
       if (isMissing && this.kind.kind === 'cancel') this.host.onTrouble(this.path);
       else this.host.onTrouble(this.path, `${this.path}${text}`, error);
-      return false;
+      return isMissing ? false : undefined;
     }
   }
 
