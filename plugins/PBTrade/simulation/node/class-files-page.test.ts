@@ -89,12 +89,13 @@ simulatePages('class files page', async (world) => {
     const isBeside = edited && chance(30);
     if (isBeside) changeBeside(edited);
     const kind = chance(60) ? pick(['lose', 'late', 'slow', 'refuse', 'drop', 'twice'] as const) : undefined;
-    // what is asked before, or the change itself
-    if (kind) harms.add({ kind, funcid: PB_LBM.RISKINFO_QUERY, ms: pick([500, 40_000]), after: between(0, 3) });
+    // one that is there is asked for before it is changed
+    if (kind)
+      harms.add({ kind, funcid: PB_LBM.RISKINFO_QUERY, ms: pick([500, 40_000]), after: edited ? between(0, 3) : 0 });
     const found = books();
     for (let times = 0; times < 3 && isSeen(form); times++) {
       // who thinks better of it means one class
-      if (times && chance(50)) {
+      if (times && chance(70)) {
         name = `类${between(100, 999)}`;
         await type();
       }
