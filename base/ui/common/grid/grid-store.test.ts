@@ -51,6 +51,19 @@ describe('what a grid shows', () => {
     expect(keys()).toEqual(['only']);
   });
 
+  test('whoever comes to the rows just as they are published finds one of the new ones', () => {
+    const data = new GridData(rows(3, 1), { noRenderLazy: true });
+    const { clock, grid, control, keys } = shown({ data, flatten: true });
+    const stop = autorun(() => {
+      grid.index.observe();
+      if (keys()[0] === 'top') control.selectFirstSeen();
+    });
+    data.unshift([{ kid: 'top' }]);
+    clock.advance(FRAME);
+    stop();
+    expect([keys(), grid.selected.focus]).toEqual([['top', 'r0', 'r1'], 'top']);
+  });
+
   test('rows to be drawn are those of one moment, also when a frame that was late is caught up with meanwhile', () => {
     const clock = new ManualClock(1000);
     let isPainting = true;

@@ -272,6 +272,8 @@ export class RowIndex implements Disposable {
 
   /** Puts everything in order that has come so far. */
   settle(): void {
+    // who hears of the rows just as they are published has them
+    if (this.isRunning) return;
     // what hears of a pass may ask for another
     for (let turn = 0; this.hasWork && turn < 3; turn++) {
       do this.step();
