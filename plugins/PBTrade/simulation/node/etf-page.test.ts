@@ -248,8 +248,10 @@ simulatePages('etf page', async (world) => {
         if (!chosen('账户').includes(fundAccountOf({ projectid: id }))) await takeAccount(hand, id);
         await typeOrder(hand, order);
         await pass(between(600, 2000));
-        // an account that he no longer has can be typed, but not chosen
-        if (!nameOf(id).every((one) => readable(part('快速下单')).includes(one))) return undefined;
+        // an account that he no longer has can be typed, but not chosen, and no key counts while the computer wakes
+        const form = part('快速下单');
+        const isChosen = labelled(form, '证券代码')?.value.includes(code);
+        if (!isChosen || !nameOf(id).every((one) => readable(form).includes(one))) return undefined;
         const action = {
           ...actionOf('下单：', [code, side, ...nameOf(id), ` ${qty} `], patience),
           ...(saysSo && { change: (asked: HTMLElement) => hand.click(named('label', '不再提醒', asked)) }),
