@@ -348,6 +348,16 @@ it('leaves a folder to the terminal that reads it, and takes nothing from it unt
   expect([other.files[0]?.name, other.trouble]).toEqual(['instr_2.csv', '']);
 });
 
+it('leaves its folder to the next terminal when it has ended, whatever it is still asked for', async () => {
+  const first = await start();
+  await end(first);
+  await first.thread.start(folder.scan(), true);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  const next = await start();
+  folder.drop('instr_1.csv', instrText(['a1']));
+  await handed(next, 1);
+});
+
 it('reads on in a file that grows all day where the terminal of another user has come to', async () => {
   const mode = { isSingleFileMode: true, isSpeedMode: true };
   const name = `instr_${DAY}.csv`;

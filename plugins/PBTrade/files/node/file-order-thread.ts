@@ -70,6 +70,7 @@ export class FileOrderThread {
   private readonly inHand = new Set<string>();
   private readonly turns = new FileTurns();
   private isSplit = false;
+  private isClosed = false;
   /** What the user has to see to, by what it is about. */
   private readonly troubles = new Map<string, string>();
   private keeping: Promise<unknown> = Promise.resolve();
@@ -168,7 +169,7 @@ export class FileOrderThread {
   private orderScan({ filePath, scanInterval }: ScanStart, journal: DayJournal): OrderScan {
     return new OrderScan(filePath, scanInterval, {
       ...{ clock: this.host.clock, now: this.host.now, inHand: this.inHand, turns: this.turns },
-      hold: () => this.folder.hold(),
+      hold: () => this.hold(),
       kinds: this.desk.kinds,
       nextTaken: (file) => this.intake.nextTaken(file),
       onFile: (file, content) => this.intake.receive(file, content),
@@ -178,10 +179,16 @@ export class FileOrderThread {
     });
   }
 
+  /** The next terminal would wait for one that has ended in the middle of a look. */
+  private hold(): void {
+    if (this.isClosed) throw new Error('终端已退出');
+    this.folder.hold();
+  }
+
   private growingFile(kind: OrderKind, { filePath, scanInterval, maxReadSize }: ScanStart, journal: DayJournal) {
     const options = { folder: filePath, interval: scanInterval, maxReadSize: maxReadSize || READ_AT_ONCE };
     return new GrowingFile(kind, options, {
-      ...{ clock: this.host.clock, now: this.host.now, hold: () => this.folder.hold() },
+      ...{ clock: this.host.clock, now: this.host.now, hold: () => this.hold() },
       known: (path) => journal.record.grownFile(path),
       note: (grown) => this.save([{ t: 'grown', ...grown }]),
       onLines: (lines) => this.intake.receiveLines(kind, lines),
@@ -270,6 +277,7 @@ export class FileOrderThread {
   async close(): Promise<void> {
     await Promise.race([this.endScan(), sleep(this.host.clock, PATIENCE)]);
     this.queue.dispose();
+    this.isClosed = true;
     this.folder.release();
     await this.results.stop();
     await this.journal?.close();
