@@ -126,6 +126,8 @@ simulatePages('preferred page', async (world) => {
   const confirmWithCare = async () => {
     const number = declare();
     await open(hand);
+    // it may come at any time then
+    let isUnheard = false;
     for (let times = between(1, 3); times > 0 && rowOf(number); times--) {
       if (chance(35)) firm.practice.faults.add({ kind: pick(['lose', 'late']), funcid: calls[0]!, ms: 60_000 });
       const { said, came, text } = await confirm(number);
@@ -133,7 +135,9 @@ simulatePages('preferred page', async (world) => {
       if (confirmations(number).filter(isWanted).length > 1) faults.push(`${name} is there more than once`);
       if (said === 'silent') faults.push(`nobody says what became of ${name}`);
       if (said === 'done' && !came) faults.push(`${name} was told as done, and isn't there: ${text}`);
-      if (/refused|kept/.test(said) && came > 0) faults.push(`${name} was told as ${said}, and is there: ${text}`);
+      if (/refused|kept/.test(said) && came > 0 && !isUnheard)
+        faults.push(`${name} was told as ${said}, and is there: ${text}`);
+      isUnheard ||= said === 'unknown';
       if (chance(30)) {
         await window.reload(world.isSudden());
         await open(hand);
