@@ -157,7 +157,9 @@ simulatePages('office forms', async (world) => {
     if (stays) fault(`it can't be closed: ${stays}`);
     harms.clear();
     await pass(1000);
-    if (said === 'done' && isChange && form && record && isSeen(button)) {
+    // another product comes to its node, and the one that is chosen stays as it is
+    const isOther = menu === SERVICE_GROUPS && touched.includes('fundid');
+    if (said === 'done' && isChange && !isOther && form && record && isSeen(button)) {
       const again = await open(button);
       const now = again ? filledIn(again) : {};
       if (recordOf(booksOf(world), now) === record)
