@@ -69,7 +69,8 @@ simulatePages('new issues page', async (world) => {
       [...exchange.instrs.values()]
         .slice(before)
         .filter((one) => one.directoperid === USER && keys.includes(keyOf(one)));
-    const news = () => told.slice(heard).findLast((one) => one.includes(`${own.kind}申购：`)) ?? '';
+    // a machine that has just woken takes no clicks: it may be the other list
+    const news = () => told.slice(heard).findLast((one) => /新[股债]申购：/.test(one)) ?? '';
     let isPressed = false;
     if (chance(50)) await hand.click(named('.new-issues footer button', '申购 Enter'));
     else {
