@@ -19,9 +19,10 @@ const { bondDoOrder, pledgeDoOrder, PledgeOut } = Config.pageConf;
 /** Repos go out like bonds. */
 const trades = sendOrderBy({ entry: bondDoOrder, send: (request) => bond.trade.instrOrderMulti(request) });
 
+/** Who wants no question about his orders in bonds wants none here, either: pledges have no switch of their own. */
 const pledges = (entry: PopupConfig) =>
   sendOrderBy({
-    ...{ ...withoutCompliance, entry, requestOf: pledgeRequest },
+    ...{ ...withoutCompliance, entry: bondDoOrder, requestOf: pledgeRequest },
     confirm: askedIn(
       entry,
       pledgeEditing(bond.pledge, (projectid) => tradeCacheStore.asset(projectid)),
