@@ -1,8 +1,10 @@
 import {
   Asset,
+  type BookTarget,
   bsFlagConst,
   Emitter,
   ManualClock,
+  opTypeConst,
   PriceMode,
   type TradeRow,
   toDisposable,
@@ -88,6 +90,17 @@ test('fills the form with what is left, at the price that the manager names, and
   expect(send.mock.calls[0]![0].datas).toMatchObject([{ projectid: 2, bsflag: '0B', price: 10.5, qty: 2000 }]);
   // the same again would be more than he wants
   expect(store.form.values.num).toBe('');
+});
+
+test('a click on a price of the book takes the price, and leaves the side to the manager', async () => {
+  const store = open();
+  await store.setOrderData(advice());
+  const book: BookTarget = store;
+  book.takeSide?.(opTypeConst.Sale);
+  book.takePrice(10.6);
+  await store.form.submit();
+  expect([store.form.errorMsg, store.form.values.opType]).toEqual(['指令价格超过指令限定价格10.50', opTypeConst.Buy]);
+  expect(send).not.toHaveBeenCalled();
 });
 
 test('without such a price the market says it, within the limits of the day', async () => {

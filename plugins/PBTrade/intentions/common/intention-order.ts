@@ -178,6 +178,9 @@ export class IntentionOrderStore extends OrderModel {
     this.showFlag = !this.showFlag;
   }
 
+  /** A click on a price takes the price: the side is the manager's. */
+  override takeSide(): void {}
+
   /** Whose rules the order follows. */
   getSDK() {
     const { stock, security, form } = this;
