@@ -2,7 +2,6 @@ import {
   add,
   bsFlagConst,
   Dict,
-  isBlankValue,
   entrustProp as kinds,
   marketType,
   numberOf,
@@ -116,14 +115,15 @@ const shenzhen: ContractOperation = {
     const { newRatio: ratio, fruits: left } = terms;
     const [hasIn, hasOut] = [!withoutIn(values), !withoutOut(values)];
     return {
-      ...told(the, { ...terms, ratio, denomination, instrqty: oriInstrqty }),
+      // sheets have values for all fields, also for those that this change leaves out
+      ...told(the, { ...terms, ratio, denomination, instrqty: hasOut ? oriInstrqty : '' }),
       // what stays in pledge isn't named
       ...{ stkcode: hasOut ? codeOf(oriStkcode) : '', market: (hasIn && market) || marketType.sz },
       ...{ changeType, ratio, denomination, fruits: left },
       ...{ stock_property: hasIn ? stock_property : '', stock_property_out: hasOut ? c['stock_property'] : '' },
       ...{ trans_in_stkcode: hasIn ? code : '', trans_in_stkqty: hasIn ? qty : '' },
       ...{ trans_out_stkcode: hasOut ? codeOf(oriStkcode) : '', trans_out_stkqty: hasOut ? oriInstrqty : '' },
-      ...{ trans_out_balance: isBlankValue(yieldAmount) ? '' : yieldAmount, oriMatchqty: numberOf(c['matchqty']) },
+      ...{ trans_out_balance: withoutFruits(values) ? '' : (yieldAmount ?? ''), oriMatchqty: numberOf(c['matchqty']) },
     };
   },
 };

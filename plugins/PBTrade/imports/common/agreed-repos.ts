@@ -213,6 +213,7 @@ export function declare(desk: AgreedRepoDesk, row: TradeRow): Declared | string 
     if (refusal) continue;
     const rules = business.rules(bond);
     const input = inputOf(operation, { ...about, values: valuesOf(row, name, about, operation.fields(about)) });
+    if ('cbpconfer_id' in input) input['cbpconfer_id'] = row['cbpconfer_id'] || input['cbpconfer_id'];
     return {
       ...{ input, contract, found: rules.validate[name](input), isTried: operation.isTried === true },
       send: (told) => rules.order[name](told),
@@ -232,11 +233,14 @@ export function agreedRepoImport(desk: AgreedRepoDesk): ImportDescription {
     ...{ name: 'repurchase_instr_import', sheet: '协议回购指令', columns: repoColumnsOf(desk.hasNumbers?.() ?? true) },
     build(row) {
       const asset = desk.account(textOf(row['exfundacct']));
+      // the sheet has a fraction, as all requests do; what is shown of it goes out
+      const percent = isNumber(row['rate']) ? toFixed(roads.repoRate.toForm(row['rate']), 3) : row['rate'];
       return {
-        ...{ projectid: asset?.['projectid'], accountname: accountText(asset) },
-        bsflag: directions[textOf(row['direction'])] ?? '',
-        // the sheet has a fraction, as all requests do
-        percent: isNumber(row['rate']) ? toFixed(roads.repoRate.toForm(row['rate']), 3) : row['rate'],
+        ...{ projectid: asset?.['projectid'], accountname: accountText(asset), percent },
+        ...{
+          bsflag: directions[textOf(row['direction'])] ?? '',
+          ...(isNumber(percent) && { rate: roads.repoRate.toWire(percent) }),
+        },
       };
     },
     complete(row) {

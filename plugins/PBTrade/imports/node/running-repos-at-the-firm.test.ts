@@ -83,7 +83,14 @@ test.each<
     next,
     { bb_days: 8, matchprice: 0.01875, matchamt: 70_000 },
   ],
-  ['深市', '到期续做', { 回购利率: '0.01875', 回购期限: '8' }, [], next, { bb_days: 8, matchprice: 0.01875 }],
+  [
+    '深市',
+    '到期续做',
+    { 回购利率: '0.01875', 回购期限: '8', 约定号: '77' },
+    [],
+    next,
+    { bb_days: 8, matchprice: 0.01875 },
+  ],
   ['沪市', '提前终止', { 回购利率: '0.015' }, [], again, { brp_contract_status: '2' }],
   ['深市', '提前终止', {}, [], again, { brp_contract_status: '2' }],
   ['沪市', '解除质押', {}, [], again, { brp_contract_status: '9' }],
@@ -107,6 +114,14 @@ test.each<
     again,
     { stkcode: '148304', matchqty: 2000 },
   ],
+  [
+    '深市',
+    '质押券变更',
+    { 变更类型: '仅换入', 指令金额: '100' },
+    [{ ...IN, 交易市场: '深市', 质押券代码: '148304' }],
+    again,
+    { stkcode: MULTI_PLEDGED_BOND_CODE, exch_out_fruits: 0 },
+  ],
 ])('%s%s', async (market, declared, line, pledges, after, expected) => {
   const type = types[market]!;
   const operation = agreementBusinesses[type].operations.find(({ caption }) => caption === declared)!;
@@ -124,15 +139,18 @@ test.each<
   const bonds = pledges.map((bond) => ({ 质押券代码: textOf(own['stkcode']), ...bond }));
   const row = await declare({ 申报类型: declared, 合约编号: contractSno(own), ...line }, bonds);
   expect([row[IMPORT_STATE], row['importResult']]).toEqual(['done', '']);
-  expect([...firm.practice.exchange.instrs.values()].at(-1)).toMatchObject({ investstrategy: '导入', projectid: 1002 });
+  expect([...firm.practice.exchange.instrs.values()].at(-1)).toMatchObject({
+    ...{ investstrategy: '导入', projectid: 1002 },
+    ...('约定号' in line && { cbpconfer_id: line['约定号'] }),
+  });
   await vi.waitFor(() => {
     clock.advance(500);
     expect(after(own)).toMatchObject(expected);
   }, 8000);
 });
 
-test('意向申报', async () => {
-  const line = { 申报类型: '意向申报', 回购利率: '0.025', 回购期限: '7' };
+test('意向申报, at the rate that the list shows', async () => {
+  const line = { 申报类型: '意向申报', 回购利率: '0.025004000000000002', 回购期限: '7' };
   const row = await declare(line, [{ ...IN, 交易市场: '沪市', 质押券代码: '175301' }]);
   expect([row[IMPORT_STATE], row['importResult']]).toEqual(['done', '']);
   expect([...firm.practice.exchange.instrs.values()].at(-1)).toMatchObject({
