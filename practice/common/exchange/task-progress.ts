@@ -27,19 +27,27 @@ export function taskProgress(
     const [matched, all] = task[deal.side];
     task[deal.side] = [add(matched, matchamt), add(all, wanted)];
   }
-  return [...accounts].flatMap((account) => {
+  const funds = new Map<unknown, { balance: number; netasset: number }>();
+  const rows = [...accounts].flatMap((account) => {
     const { projectid, projectname, fundid, fundname } = account.project;
     const task = tasks.get(projectid);
     if (!task) return [];
     const [[buyMatchamt, buyTaskamt], [sellMatchamt, sellTaskamt]] = [task.buy, task.sell];
     const [bsMatchamt, bsTaskamt] = [add(buyMatchamt, sellMatchamt), add(buyTaskamt, sellTaskamt)];
+    const [balance, netasset] = [sub(buyMatchamt, sellMatchamt), Number(account.assetRow().netasset)];
+    const fund = funds.get(fundid) ?? { balance: 0, netasset: 0 };
+    funds.set(fundid, { balance: add(fund.balance, balance), netasset: add(fund.netasset, netasset) });
     return [
       {
         ...{ projectid, projectname, fundid, fundname, buyMatchamt, buyTaskamt, sellMatchamt, sellTaskamt },
         ...{ bsMatchamt, bsTaskamt, buyTaskProgress: ratio(buyMatchamt, buyTaskamt) },
         ...{ sellTaskProgress: ratio(sellMatchamt, sellTaskamt), bsTaskProgress: ratio(bsMatchamt, bsTaskamt) },
-        bsAssetRatio: ratio(sub(buyMatchamt, sellMatchamt), Number(account.assetRow().netasset)),
+        bsAssetRatio: ratio(balance, netasset),
       },
     ];
+  });
+  return rows.map((row) => {
+    const { balance, netasset } = funds.get(row.fundid)!;
+    return { ...row, fundData: { bsAssetRatio: ratio(balance, netasset) } };
   });
 }

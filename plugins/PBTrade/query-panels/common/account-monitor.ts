@@ -2,6 +2,7 @@ import {
   calcProgressBarValue,
   type columnsOf,
   div,
+  isRecord,
   type ListDescription,
   type ListSource,
   mul,
@@ -55,6 +56,8 @@ export function accountMonitor(source: ListSource): ListDescription<SearchFilter
     sums: Object.fromEntries(amounts.map((field) => [field, (row: TradeRow) => row[field]])),
     groupValues: ([first = {}], sums) => ({
       [ACCOUNT]: first['fundname'],
+      // ratios of accounts don't add up: the firm tells that of their product
+      [RATIO]: isRecord(first['fundData']) ? percent(first['fundData']['bsAssetRatio']) : '',
       ...Object.fromEntries(amounts.map((field) => [field, sums[field]])),
       ...Object.fromEntries(tasks.map(([task]) => [`${task}TaskProgress`, partOf(sums, task)])),
     }),
