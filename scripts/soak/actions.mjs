@@ -15,8 +15,8 @@ export const actions = {
   makeUp: { button: '补单', asks: '补单确认', told: '补单：' },
 };
 
-/** Does it with one instruction of the list below the form, which shows only the first of many. */
-export async function actOn(page, { key, button, asks, told }, menu, instr, press) {
+/** Does it with one instruction of the list below the form, which shows only the first of many, or with `others` too. */
+export async function actOn(page, { key, button, asks, told }, menu, [instr, ...others], press) {
   const { instrsno: number, bastketname } = instr;
   // of a basket what a filter hides isn't ticked
   const stkcode = bastketname ? '' : instr.stkcode;
@@ -30,7 +30,8 @@ export async function actOn(page, { key, button, asks, told }, menu, instr, pres
     // others begin like one from Hong Kong, and wait for a choice
     if (stkcode && stkcode.length < 6) await page.getByRole('option').first().click({ timeout: 15_000 });
   }
-  const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
+  const rowOf = (number) => page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
+  const row = rowOf(number);
   const box = row.locator('.check_box');
   // with the filter's own rows come their ticks
   await row.waitFor({ timeout: 15_000 });
@@ -47,6 +48,7 @@ export async function actOn(page, { key, button, asks, told }, menu, instr, pres
   };
   await until('no tick', async () => !(await ticked.count()) || void (await untick()));
   await box.click({ timeout: 15_000 });
+  for (const { instrsno } of others) await rowOf(instrsno).locator('.check_box').click({ timeout: 15_000 });
   await page.evaluate(() => {
     window.heard = [];
   });

@@ -22,6 +22,7 @@ import {
   conditionsOf,
   fundLegsOf,
   instancesOf,
+  instrsOfAll,
   leftOf,
   lentOf,
   limitUpsOf,
@@ -123,6 +124,11 @@ const hasOwner = (projectid) => projectid % 12 === 2;
 
 export const businesses = [
   { ...order, name: '买入股票', open: ['A股'], codes: shares },
+  {
+    ...{ ...order, name: '多账户买入', open: ['A股'], codes: ['600055', '000055'] },
+    // others carry it out for one of them
+    ...{ isFor: (projectid) => projectid === 1001, others: [1009, 1012], members: 3, found: instrsOfAll },
+  },
   { ...order, name: '卖出股票', open: ['A股'], side: '卖出', isSale: true, held: /^(60|00)\d{4}/, most: 9 },
   { ...order, name: '买入科创板', open: ['科创板'], codes: ['688002', '688010'], unit: 200 },
   { ...order, name: '买入北交所', open: ['A股'], codes: ['830002', '830010'] },

@@ -26,6 +26,14 @@ export function instrsOf({ exchange }, uid, { projectid, code, units, business }
   return own.slice(0, own.length - own.filter(isMadeUp).length);
 }
 
+/** One for each account that it is for. */
+export function instrsOfAll(practice, uid, order) {
+  const business = { ...order.business, members: undefined };
+  return [order.projectid, ...order.business.others].flatMap((projectid) =>
+    instrsOf(practice, uid, { ...order, business, projectid }),
+  );
+}
+
 export const isMadeUp = ({ paramvaluestk }) => String(paramvaluestk).includes('"chased":"1"');
 
 /** Who isn't asked in time agrees to it while he is at something else. */
@@ -36,7 +44,8 @@ export function lentOf({ exchange }, uid, { projectid, units, isPressed }) {
 
 export function soldOf({ exchange }, uid, { projectid, code }) {
   const all = placedBy(exchange, uid, projectid);
-  return all.filter((one) => one.stkcode === code && one.bsflag === '0S');
+  // the end of a hedge sells the same
+  return all.filter((one) => one.stkcode === code && one.bsflag === '0S' && !one.hedgeuuid);
 }
 
 /** Each aims further than the one before. What is there, or on its way, beyond the furthest was ordered twice. */

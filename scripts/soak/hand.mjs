@@ -63,6 +63,7 @@ export async function typeOrder(page, typed, press) {
   const named = field('projectid');
   const isNamed = await named.count();
   if (!isNamed) await tick(shown, account);
+  if (typed.others?.length) await tickToo(shown, typed.others);
   if (business.side)
     await form().locator('[data-field=opType]').getByText(business.side, { exact: true }).click({ timeout: 15_000 });
   if (business.template) {
@@ -268,4 +269,19 @@ export async function tick(shown, account) {
   }
   await row.locator('.check_box').click();
   await until('the tick', async () => (await count()) === 1);
+}
+
+/** Others beside it, each for the whole quantity. */
+async function tickToo(shown, accounts) {
+  const panel = shown.locator('.accounts-panel:visible').first();
+  await panel.getByLabel('分摊数量').setChecked(false);
+  const search = panel.getByLabel('搜索账户');
+  const row = panel.locator('.GridRow');
+  for (const account of accounts) {
+    await search.fill(account);
+    await until('the account', async () => (await row.count()) === 1 && (await row.innerText()).includes(account));
+    await row.locator('.check_box').click();
+  }
+  await search.fill('');
+  await until('the ticks', async () => new RegExp(`已选\\s*${accounts.length + 1}\\b`).test(await panel.innerText()));
 }

@@ -6,9 +6,9 @@ const [TWICE, LOST, WRONGLY] = kinds;
 /** What is wrong with an order that its user has pressed, or only typed: what his screen said, against what the firm has. */
 export function orderFault({ said, text, business, isPressed, keptBack = 0 }, instrs) {
   const wanted = (business.members ?? 1) - keptBack;
-  const securities = new Set(instrs.map(({ stkid }) => stkid));
+  const parts = new Set(instrs.map(({ projectid, stkid }) => `${projectid} ${stkid}`));
   const heard = `the screen said "${said}"${text && ` (${text})`}`;
-  if (instrs.length > securities.size) return { kind: TWICE, text: `the firm has it ${instrs.length} times; ${heard}` };
+  if (instrs.length > parts.size) return { kind: TWICE, text: `the firm has it ${instrs.length} times; ${heard}` };
   if (said === 'done' && instrs.length < wanted)
     return { kind: LOST, text: `the firm has ${instrs.length} of ${wanted}; ${heard}` };
   if (said === 'silent') return { kind: WRONGLY, text: 'the screen never said what became of it' };

@@ -213,7 +213,7 @@ export class Trader {
       accounts.filter((one) => this.#codeFor(business, one)),
     );
     const code = this.#codeFor(business, project);
-    const waits = (!business.members && isListed(business) && !business.isFixed) || isBasket(business);
+    const waits = (!business.members && isListed(business) && !business.isFixed) || isMany(business);
     const isPatient = waits && this.luck() < 0.4;
     const key = `${project?.projectid} ${code}`;
     const count = (this.#counts.get(key) ?? 0) + 1;
@@ -228,6 +228,7 @@ export class Trader {
       code,
       isPatient,
       account: this.tools.fundAccountOf(project),
+      others: business.others?.map((id) => this.tools.fundAccountOf(this.practice.exchange.accounts.get(id).project)),
       qty: units * (business.face ?? 1),
       // what two sides agree on has a price and a number of its own
       price: business.market && this.practice.exchange.security({ market: business.market, stkcode: code })?.close,
@@ -246,6 +247,8 @@ export class Trader {
       order.isPressed = true;
       // shares of a basket for which there is no price stay behind, and the question says so
       order.keptBack = [...question.matchAll(/(\d+)笔不下单/g)].reduce((sum, [, count]) => sum + Number(count), 0);
+      // so do accounts that were taken away meanwhile
+      if (business.others) order.keptBack = business.members - Number(/已选 (\d+)/.exec(question)[1]);
       this.orders.push(order);
     };
     try {
@@ -278,38 +281,41 @@ export class Trader {
     const changeable = this.orders.flatMap((order) => {
       const { said, business } = order;
       const isOne = !business.members && isListed(business);
-      const own = said === 'done' && (isOne || (what === 'cancel' && isBasket(business))) ? this.found(order) : [];
+      const own = said === 'done' && (isOne || (what === 'cancel' && isMany(business))) ? this.found(order) : [];
       const isOpenAs = (one) => one?.instrstkstatus === status && one.matchqty < one.instrqty && !isRefused(one);
-      const [instr, ...others] = isBasket(business) ? own.filter(isOpenAs).slice(0, 1) : own;
+      const [instr, ...others] = isMany(business) ? own.filter(isOpenAs) : own;
       const isOpen = isOpenAs(instr);
       const isWhole = what !== 'makeUp' || (!instr?.matchqty && !isMadeUp(instr ?? {}));
       // an algorithm orders anew by itself
       if (business.algorithm && what !== 'cancel') return [];
       // nor are futures and options made up
       if (['期货指令', '股票期权'].includes(business.menu) && what === 'makeUp') return [];
-      return isOpen && !others.length && isWhole ? [{ instr, business }] : [];
+      if (!isOpen || !isWhole || (others.length && !isMany(business))) return [];
+      return [{ instrs: business.others ? [instr, ...others] : [instr], business }];
     });
-    const { instr, business } = changeable.at(-1) ?? {};
-    if (!instr) return;
-    const { instrsno, projectid } = instr;
+    const { instrs, business } = changeable.at(-1) ?? {};
+    if (!instrs) return;
+    const [instr] = instrs;
+    const { projectid } = instr;
+    const numbers = instrs.map(({ instrsno }) => instrsno);
     const isDone = ({ instrstkstatus, matchqty, instrqty }) => instrstkstatus !== '1' || matchqty === instrqty;
-    const shares = [...exchange.instrs.values()].filter((one) => one.instrsno === instrsno);
-    const change = { key: `${what} of ${instrsno}`, projectid, said: 'gone', text: '', at: Date.now() };
+    const parts = [...exchange.instrs.values()].filter(({ instrsno }) => numbers.includes(instrsno));
+    const change = { key: `${what} of ${numbers}`, projectid, said: 'gone', text: '', at: Date.now() };
     const press = () => {
-      change.at = this.tell(`presses Enter: ${what} ${instrsno}`).at;
+      change.at = this.tell(`presses Enter: ${what} ${numbers}`).at;
       change.before = count(exchange, instr);
       change.count = () => count(exchange, instr);
       // an automatic chase ends with its orders: the instruction stays
       change.isThere = () =>
-        // what was refused of a basket may have been filled since
-        (isBasket(business) ? change.said === 'done' && shares.every(isDone) : instr.instrstkstatus !== '1') ||
+        // what was refused of several may have been filled since
+        (isMany(business) ? change.said === 'done' && parts.every(isDone) : instr.instrstkstatus !== '1') ||
         (isStopped(instr) && !hasOpenOrders(exchange, instr));
       all.push(change);
     };
-    Object.assign(change, await actOn(this.main, actions[what], business.lists ?? business.menu, instr, press));
+    Object.assign(change, await actOn(this.main, actions[what], business.lists ?? business.menu, instrs, press));
     // some of it may have been filled before
-    if (isBasket(business) && /成功/.test(change.text) && change.said !== 'done') change.said = 'partly';
-    this.tell(`${what} ${instrsno}: ${change.said} "${change.text}"`);
+    if (isMany(business) && /成功/.test(change.text) && change.said !== 'done') change.said = 'partly';
+    this.tell(`${what} ${numbers}: ${change.said} "${change.text}"`);
   }
 
   /** What the firm has of an order. */
@@ -332,6 +338,9 @@ const isListed = ({ hand, lists, found }) => (!hand || lists !== undefined) && !
 
 /** It is one instruction, and taken back as one. */
 const isBasket = ({ template, found }) => template !== undefined && !found;
+
+/** So is what several accounts have in it, one by one. */
+const isMany = (business) => isBasket(business) || business.others !== undefined;
 
 /** By who had to pass it on or carry it out. */
 const isRefused = ({ instr_operate_list }) => JSON.parse(instr_operate_list || '{}').refuseList?.length > 0;
