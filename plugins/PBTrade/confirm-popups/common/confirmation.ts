@@ -38,6 +38,8 @@ export interface RowTerms {
   faultOf?(row: TradeRow): string;
   /** What is done with a row that goes out other than it was typed. */
   warningOf?(row: TradeRow): string;
+  /** What becomes of a price that was typed, when the user leaves it. */
+  settledPrice?(row: TradeRow): string;
   /** The user agreed: with this he begins the next time. */
   agreed(): void;
 }
@@ -382,6 +384,9 @@ export class Confirmation {
 
   /** The user left a field: what he changed is tried again. */
   typedIn(line: ConfirmLine): void {
+    const isPriced = line.hasOwnPrice && Number(line.typed.price) > 0;
+    const price = isPriced ? this.host.terms?.settledPrice?.(line.row) : undefined;
+    if (price) this.edit(line, 'price', price);
     line.left = line.typed;
     // one that was wrong at first has never been tried
     if (line.tried !== line.typed && !line.fault) this.startTrial([line]);

@@ -1,4 +1,16 @@
-import { ISSUE_TRADETYPE, numberOf, opTypeConst, PriceMode, type TradeCache, type TradeRow, textOf } from '@ob/trade';
+import type { CachedQuote } from '@ob/trade';
+import {
+  ISSUE_TRADETYPE,
+  isHKMarket,
+  numberOf,
+  opTypeConst,
+  PriceMode,
+  type TradeCache,
+  type TradeRow,
+  textOf,
+  toFixed,
+  withinLimits,
+} from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import { type AlgoSelectionStore, snapshotOf } from '../../algorithms/common/algo-store';
 import type { RowTerms } from '../../confirm-popups/common/confirmation';
@@ -124,6 +136,15 @@ export class IssueTerms implements RowTerms {
     return isWhole
       ? this.host.prices.warningOf(row)
       : `${side}数量不符合最小交易单位, 如继续下单, 系统将按最小单位向下取整。`;
+  }
+
+  /** Who closes a short position beyond the day's limits does so at them. Hong Kong has none. */
+  settledPrice({ market, stkcode, price }: TradeRow): string {
+    const { quotes, cache } = this.host;
+    const [place, code] = [textOf(market), textOf(stkcode)];
+    const quote = quotes.quote(place, code) as CachedQuote | undefined;
+    if (!this.amountType || !quote || isHKMarket(place)) return '';
+    return toFixed(withinLimits(quote, numberOf(price)), cache.stock(place, code)?.precision ?? 2);
   }
 
   /** What goes out with the rows, as it is now. */

@@ -1,0 +1,40 @@
+import { CLOSE_POSITION_AMOUNTTYPE, ManualClock, marketType, PriceMode, type TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { Confirmation } from '../../confirm-popups/common/confirmation';
+import { IssueTerms } from './issue-terms';
+
+const quotes = { quote: () => ({ lastprice: 10, maxrisevalue: 12, maxdownvalue: 8 }) };
+const cache = {
+  ...quotes,
+  stock: () => ({ precision: 2, buyunit: 100 }),
+  bond: () => undefined,
+  getHKExchangeRate: () => ({ buy: 1, sale: 1 }),
+};
+
+function typed(market: string, price: string, amountType = ''): unknown {
+  const terms = new IssueTerms({
+    ...{ quotes, cache, nextProcessor: () => '' },
+    prices: { applied: (row: TradeRow) => row, faultOf: () => '', warningOf: () => '', choice: '' },
+    selection: { setTradeSubType() {}, choose() {}, algorithms: { permissionInit: false } },
+  } as never);
+  terms.take(amountType);
+  const row = { market, stkcode: '600000', opType: 'Buy', pricemode: PriceMode.LIMIT_PRICE, price: 10, qty: 100 };
+  const clock = new ManualClock(0);
+  const confirmation = new Confirmation([{ ...row, contract_expire_qty: 100 }], { clock, cache, terms } as never);
+  const [line] = confirmation.lines;
+  confirmation.edit(line!, 'price', price);
+  confirmation.typedIn(line!);
+  return line!.row['price'];
+}
+
+test.each([
+  ['a short position is closed within the limits of the day', marketType.sh, '12.34', 12],
+  ['also at the lower one', marketType.sh, '7.9', 8],
+  ['Hong Kong has none', marketType.ggt, '12.34', 12.34],
+])('%s', (_name, market, price, expected) => {
+  expect(typed(market, price, CLOSE_POSITION_AMOUNTTYPE.expireTotalAmount)).toBe(expected);
+});
+
+test('what is made up goes out as it is typed', () => {
+  expect(typed(marketType.sh, '12.34')).toBe(12.34);
+});
