@@ -98,7 +98,7 @@ export { PopupSettingsPanel, type PopupSettingsProps, popupSettingsOf } from './
 export { type QueryField, type QueryFormOptions, useQueryForm } from './query-form';
 export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';
-export { additionsOfForm, sendChange, sendChangeTo, sendOnce } from './send-change';
+export { additionsOfForm, additionsOfFormTo, sendChange, sendChangeTo, sendOnce } from './send-change';
 export { firmClock, firmToday, serverClock } from './server-clock';
 export { SysSettingsModal } from './settings-window';
 export { playSound } from './sounds';

@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { NOT_SENT, TIMED_OUT } from '../../backend/common/calls';
 import { systemClock } from '../../core/common/clock';
 import { READING } from '../../core/common/presses';
-import { additionsOfForm } from './send-change';
+import { additionsOfForm, additionsOfFormTo } from './send-change';
 
-const { call, confirm } = vi.hoisted(() => ({ call: vi.fn(), confirm: vi.fn() }));
-vi.mock('../../backend/page/backend', () => ({ api: { callLBMAsync: call } }));
+const { call, connect, confirm } = vi.hoisted(() => ({ call: vi.fn(), connect: vi.fn(), confirm: vi.fn() }));
+vi.mock('../../backend/page/backend', () => ({ api: { callLBMAsync: call, callConnectorAsync: connect } }));
 vi.mock('../../ui/page/kit/confirm', () => ({ confirm }));
 
 test('an amount that was booked late is known, also to who has said no to sending it again', async () => {
@@ -29,4 +29,14 @@ test('an amount that was booked late is known, also to who has said no to sendin
   expect(await add(1, { amount: 200 })).toMatchObject({ errcode: NOT_SENT });
   expect(call).toHaveBeenCalledTimes(1);
   clock.mockRestore();
+});
+
+test('what a form adds elsewhere after a silence, with something else in it, is asked about', async () => {
+  const read = (answer: unknown) => ({ errcode: TIMED_OUT, errmsg: '', ...Object(answer) });
+  const add = additionsOfFormTo();
+  const send = (name: string) => add({ interface_id: 2, system_id: 1, params: { name } }, read);
+  await send('one');
+  confirm.mockResolvedValueOnce(false);
+  expect(await send('another')).toMatchObject({ errcode: NOT_SENT, errmsg: '未提交' });
+  expect(connect).toHaveBeenCalledTimes(1);
 });

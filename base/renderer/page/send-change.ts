@@ -23,17 +23,37 @@ export const sendOnce = <T extends Pick<LbmResult, 'errcode'>>(
   doneSince?: T,
 ): Promise<T> => changes.send(funcid, params, call, unknown, doneSince);
 
-/** The same for another system of the firm. `read`: what it has answered, or `TIMED_OUT` where that says nothing. */
-export const sendChangeTo = <T extends Pick<LbmResult, 'errcode'>>(
+type Changed = Pick<LbmResult, 'errcode'>;
+type Heard = (answer: Changed) => void;
+
+/** Why nothing went out, as another system of the firm would be read. */
+const unsentBy =
+  <T>(read: (answer: unknown) => T) =>
+  (errmsg: string): T =>
+    read({ errcode: NOT_SENT, errmsg, isUnsent: true });
+
+/**
+ * The same for another system of the firm. `read`: what it has answered, or `TIMED_OUT` where that says nothing. `hear` is told what
+ * comes later, too.
+ */
+export const sendChangeTo = <T extends Changed>(
   request: ConnectorParams & { readonly params: object },
   read: (answer: unknown) => T,
+  hear?: Heard,
 ): Promise<T> =>
   sendOnce(
     Number(request.interface_id),
     request.params,
-    async (heard) => read(await api.callConnectorAsync({ ...request, callback: (answer) => heard(read(answer)) })),
+    async (heard) => {
+      const callback = (told: unknown) => {
+        const answer = read(told);
+        heard(answer);
+        hear?.(answer);
+      };
+      return read(await api.callConnectorAsync({ ...request, callback }));
+    },
     read(undefined),
-    read({ errcode: NOT_SENT, errmsg: DONE_SINCE, isUnsent: true }),
+    unsentBy(read)(DONE_SINCE),
   );
 
 const limits: LbmOptions = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
@@ -58,21 +78,47 @@ export const sendChange = (funcid: number, params: object, options?: LbmOptions)
  * there already: who has filled in something else since is asked before that is added, too.
  */
 export function additionsOfForm(): typeof sendChange {
+  const add = besideTriesOfForm();
+  return (funcid, params, options) => {
+    const send = (hear: Heard) => {
+      const callback = (answer: LbmResult) => {
+        hear(answer);
+        options?.callback?.(answer);
+      };
+      return sendChange(funcid, params, { ...options, callback });
+    };
+    return add(changeText(funcid, params), send, (errmsg) => ({ ...unknown, errcode: NOT_SENT, errmsg }));
+  };
+}
+
+/** The same for what a form adds in another system of the firm. */
+export function additionsOfFormTo(): typeof sendChangeTo {
+  const add = besideTriesOfForm();
+  return (request, read) =>
+    add(
+      changeText(Number(request.interface_id), request.params),
+      (hear) => sendChangeTo(request, read, hear),
+      unsentBy(read),
+    );
+}
+
+function besideTriesOfForm() {
   let untold: { readonly sent: string; isMade: boolean } | undefined;
-  return async (funcid, params, options) => {
-    const sent = changeText(funcid, params);
+  return async <T extends Changed>(
+    sent: string,
+    send: (hear: Heard) => Promise<T>,
+    unsent: (errmsg: string) => T,
+  ): Promise<T> => {
     // who says no to the very same again is left with the try before it
     const last = untold?.sent === sent ? untold : { sent, isMade: false };
     if (untold && untold !== last) {
-      const cameSince = await askAgain(besideUntold(untold), [params], ask, systemClock);
-      const errmsg = cameSince ? (cameSince([params]).length ? MADE_BEFORE : '') : '未提交';
-      if (errmsg) return { ...unknown, errcode: NOT_SENT, errmsg };
+      const cameSince = await askAgain(besideUntold(untold), [sent], ask, systemClock);
+      const errmsg = cameSince ? (cameSince([sent]).length ? MADE_BEFORE : '') : '未提交';
+      if (errmsg) return unsent(errmsg);
     }
-    const callback = (answer: LbmResult) => {
-      last.isMade ||= !answer.errcode;
-      options?.callback?.(answer);
-    };
-    const answer = await sendChange(funcid, params, { ...options, callback });
+    const answer = await send(({ errcode }) => {
+      last.isMade ||= !errcode;
+    });
     if (answer.errcode === TIMED_OUT) untold = last;
     // the next one of a form that goes on is meant
     else if (!answer.errcode) untold = undefined;

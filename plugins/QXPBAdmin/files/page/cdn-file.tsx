@@ -1,5 +1,5 @@
 import { writeNewFile } from '@ob/node';
-import { api, sendChangeTo } from '@ob/renderer';
+import { additionsOfFormTo, api, sendChangeTo } from '@ob/renderer';
 import { type FileSource, type FileTask, PB_LBM, safeFileName, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, FormRow, folderOf, Popup, showFileRun, TextField, toast } from '@ob/ui';
 import { useRef, useState } from 'react';
@@ -19,9 +19,8 @@ const ask = async (interface_id: number, params: TradeRow): Promise<ResourceAnsw
   (await api.callConnectorAsync(requestOf(interface_id, params))) as ResourceAnswer | undefined;
 
 /** Answers why it wasn't done, or ''. After a silence the same thing isn't sent again unasked. */
-const change = async (interface_id: number, params: TradeRow): Promise<string> =>
-  (await sendChangeTo(requestOf(interface_id, params), (answer) => changed(answer as ResourceAnswer | undefined)))
-    .fault;
+const change = async (interface_id: number, params: TradeRow, send = sendChangeTo): Promise<string> =>
+  (await send(requestOf(interface_id, params), (answer) => changed(answer as ResourceAnswer | undefined))).fault;
 
 const source: FileSource<FileTask> = {
   async fetchFile({ id, name }) {
@@ -62,6 +61,7 @@ export const CdnFile = {
     let chosen: Upload = { alias: '', remark: '' };
     let tell = (_fault: string) => {};
     let isSending = false;
+    const add = additionsOfFormTo();
     Popup.show({
       ...{ title: '文件上传', className: 'Standard', style: { width: 480 }, buttons: ['确定', '取消'] },
       content: (
@@ -77,7 +77,7 @@ export const CdnFile = {
       async onBtnClick(press) {
         if (press === 1) return true;
         isSending = true;
-        const fault = await upload(chosen);
+        const fault = await upload(chosen, add);
         isSending = false;
         tell(fault);
         if (fault) return false;
@@ -96,13 +96,13 @@ interface Upload {
   readonly remark: string;
 }
 
-async function upload({ file, alias, remark }: Upload): Promise<string> {
+async function upload({ file, alias, remark }: Upload, add: typeof sendChangeTo): Promise<string> {
   if (!file) return '请选择文件';
   if (file.size > LARGEST) return '文件不能超过10MB';
   const content = await base64Of(file).catch(() => '');
   if (!content) return '文件没有内容，或无法读取';
   const params = { filename: file.name, filealias: alias.trim(), remark: remark.trim(), content };
-  return change(PB_LBM.STATIC_RESOURCES_UPLOAD_INTERFACE, params);
+  return change(PB_LBM.STATIC_RESOURCES_UPLOAD_INTERFACE, params, add);
 }
 
 const base64Of = (file: File): Promise<string> =>

@@ -1,4 +1,4 @@
-import { sendChangeTo } from '@ob/renderer';
+import { additionsOfFormTo, type sendChangeTo } from '@ob/renderer';
 import { ADMIN_PAGE, NOT_SENT, PB_LBM, TIMED_OUT, type TradeRow, textOf, unsentReason } from '@ob/trade';
 import { Button, confirm, Loader } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
@@ -17,6 +17,7 @@ export function openFast(doAction: () => Promise<void>): void {
 function FastOpenAccount(dialog: AdminDialogProps) {
   const [fields, setFields] = useState<readonly LbminField[] | 'failed'>();
   const [attempt, setAttempt] = useState(0);
+  const [add] = useState(additionsOfFormTo);
   const box = useRef<FormBox>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked once more
   useEffect(() => {
@@ -36,7 +37,7 @@ function FastOpenAccount(dialog: AdminDialogProps) {
     const typed = box.current.getFormParams();
     const trdpwd = await cipherOf(typed['trdpwd']);
     if (!trdpwd) return '密码加密失败，未开户，请重试';
-    const refusal = await send({ ...typed, trdpwd });
+    const refusal = await send({ ...typed, trdpwd }, add);
     if (refusal) return refusal;
     await dialog.doAction();
     void confirm({ title: '提示', message: '开户成功', cancelText: '' });
@@ -68,7 +69,7 @@ function FastOpenAccount(dialog: AdminDialogProps) {
 }
 
 /** Answers why it wasn't done. An answer that never came may still have opened it. */
-async function send(params: TradeRow): Promise<string> {
+async function send(params: TradeRow, add: typeof sendChangeTo): Promise<string> {
   const request = {
     system_id: PB_LBM.FAST_OPEN_ACCOUNT_SYSTEM,
     interface_id: PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE,
@@ -81,7 +82,7 @@ async function send(params: TradeRow): Promise<string> {
     const code = textOf(answer?.['errorCode']);
     return { errcode: code ? Number(code !== '0') : TIMED_OUT, reason: textOf(answer?.['errorMsg']) || '开户失败' };
   };
-  const { errcode, reason } = await sendChangeTo(request, read);
+  const { errcode, reason } = await add(request, read);
   if (errcode === TIMED_OUT) return '没有收到明确的应答，开户结果未知：请先查询账号，再决定是否重试';
   return errcode ? reason : '';
 }
