@@ -97,6 +97,8 @@ export class BankTransfer {
   currency = '人民币';
   private readonly querying = new Running();
   private isAmountTyped = false;
+  /** How often another account was chosen, or the panel left: a password is typed for what stands there. */
+  private turns = 0;
   private loads = 0;
   private queries = 0;
   private balances = 0;
@@ -118,7 +120,7 @@ export class BankTransfer {
     ] as const;
     const more = ['tip', 'fetchable', 'queried', 'queryPassword', 'queryTip', 'isQuerySuccess'] as const;
     const observed = [...fields, ...more, 'balance', 'currency'] as const;
-    makeObservable<this, 'toldBalance' | 'showEntries' | 'showFetchable'>(this, {
+    makeObservable<this, 'toldBalance' | 'showEntries' | 'showFetchable' | 'putBack'>(this, {
       ...(Object.fromEntries(observed.map((name) => [name, observableRef])) as Record<
         (typeof observed)[number],
         typeof observableRef
@@ -127,7 +129,7 @@ export class BankTransfer {
       ...{ load: action, leave: action, turn: action, chooseBank: action, chooseProduct: action },
       ...{ changeAmount: action, takeAll: action, typePassword: action, clickTransfer: action },
       ...{ chooseQueried: action, typeQueryPassword: action, queryBankAcount: action },
-      ...{ toldBalance: action, showEntries: action, showFetchable: action },
+      ...{ toldBalance: action, showEntries: action, showFetchable: action, putBack: action },
     });
   }
 
@@ -170,7 +172,8 @@ export class BankTransfer {
 
   /** Nobody sees it any more: passwords don't wait for the next one, and a balance is none of later. */
   leave(): void {
-    this.password = '';
+    this.forget();
+    this.queries++;
     this.queryPassword = '';
     this.queryTip = '';
     this.balance = undefined;
@@ -213,7 +216,7 @@ export class BankTransfer {
     this.fetchable = undefined;
     // what is still to come is of an account that isn't chosen any more
     this.balances++;
-    this.password = '';
+    this.forget();
     this.tip = '';
     this.amount = direction === toSecurities ? '0.00' : '0';
   }
@@ -226,7 +229,7 @@ export class BankTransfer {
     if (isOther) {
       this.projectid = '';
       this.amount = '0.00';
-      this.password = '';
+      this.forget();
     }
     const [only, ...others] = this.products;
     if (only && !others.length) this.chooseProduct(only.value);
@@ -243,7 +246,7 @@ export class BankTransfer {
     this.tip = isATP ? OUT_OF_ATP : '';
     if (isOther) {
       this.entryId = '';
-      this.password = '';
+      this.forget();
       const [only, ...others] = this.banks;
       if (only && !others.length) this.entryId = only.value;
     }
@@ -298,6 +301,17 @@ export class BankTransfer {
     return this.direction === toBank && this.fetchable !== undefined && larger(this.amount, this.fetchable) ? OVER : '';
   }
 
+  private forget(): void {
+    this.password = '';
+    this.turns++;
+  }
+
+  /** Who wasn't successful doesn't type it once more. */
+  private putBack(password: string, isDone: boolean): void {
+    if (!isDone) this.password ||= password;
+    else if (this.password === password) this.password = '';
+  }
+
   /** What keeps it from being sent, and where that is to be mended. */
   get refusal(): { text: string; at?: 'amount' | 'password' } | undefined {
     if (!(numberOf(this.amount) > 0)) return { text: INCOMPLETE, at: 'amount' };
@@ -312,7 +326,7 @@ export class BankTransfer {
   /** Says what is missing, or sends it. */
   clickTransfer(): 'amount' | 'password' | undefined {
     if (this.isRunning) return undefined;
-    const { refusal, account, entry, direction, password, amount } = this;
+    const { refusal, account, entry, direction, password, amount, turns } = this;
     if (refusal || !account || !entry) {
       this.tip = refusal?.text ?? INCOMPLETE;
       return refusal?.at;
@@ -333,6 +347,7 @@ export class BankTransfer {
       takeBack?.();
       const outcome = outcomeOf(told, caption);
       takeBack = this.host.notify({ ...outcome, about });
+      if (turns === this.turns) this.putBack(password, outcome.kind === 'done');
       // what can leave the account may be less now
       if (this.direction === toBank) void this.askFetchable();
       return outcome.kind;
@@ -370,17 +385,18 @@ export class BankTransfer {
     askWithSecret(this.host, { funcid: PB_LBM.ACCOUNT_AMOUNT_QUERY, passwords: [password], params }, (told) => {
       end();
       // a late one is older than what was asked since
-      if (query === this.queries) this.toldBalance(told, entry);
+      if (query === this.queries) this.toldBalance(told, entry, password);
     });
     return undefined;
   }
 
-  private toldBalance(told: Told, { id }: BankEntry): void {
+  private toldBalance(told: Told, { id }: BankEntry, password: string): void {
     if (id !== this.queried) return;
     const isTold = told.state === 'done' && hasDataSet(told.answer, 0);
     const row = isTold ? getRowValue(told.answer, 0, 0) : {};
     this.balance = toldAmount(row['bank_balance']);
     this.isQuerySuccess = this.balance !== undefined;
+    if (!this.isQuerySuccess) this.queryPassword ||= password;
     if (this.isQuerySuccess) {
       const currencies: Readonly<Record<string, string>> = Dict.money_type;
       this.currency = currencies[textOf(row['money_type'])] ?? textOf(row['money_type']);

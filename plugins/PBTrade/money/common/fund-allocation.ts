@@ -283,18 +283,22 @@ export class FundAllocation {
     const caption = this.isIn ? '资金划入' : '资金划出';
     const about = `${caption} ${formatTransferAmount(amount)}元，${accountLabel(account)}`;
     const request = { funcid: PB_LBM.FUND_TRANSFER, passwords: [password], params };
-    void moveMoney(this.host, this.transfers, about, request, (told) => this.told(told, { account, about, attempt }));
+    void moveMoney(this.host, this.transfers, about, request, (told) =>
+      this.told(told, { account, about, attempt, password }),
+    );
     return undefined;
   }
 
-  private told(told: Told, sent: { account: Asset; about: string; attempt: number }): MoneyNotice['kind'] {
-    const { account, about, attempt } = sent;
+  private told(told: Told, sent: { account: Asset; about: string; attempt: number; password: string }) {
+    const { account, about, attempt, password } = sent;
     const { kind, text } = outcomeOf(told);
     // it may have been read anew meanwhile
     const isChosen = this.isOpen && this.account?.projectid === account.projectid;
     if (isChosen && attempt === this.attempts) {
       this.isSuccess = kind === 'done';
       this.tip = text;
+      // who wasn't successful doesn't type it once more
+      if (kind !== 'done') this.password ||= password;
       void this.getFundInfo(true);
       return kind;
     }

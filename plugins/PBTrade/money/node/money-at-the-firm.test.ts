@@ -185,6 +185,10 @@ test.each<[string, Omit<Fault, 'funcid'> | undefined, string, string, object[], 
   // the answer ends the doubt
   expect(takenBack).toEqual(notices.slice(0, -1));
   expect([transfer.isRunning, account(TRADED).available]).toEqual([false, before + moved]);
+  // who wasn't successful only presses again
+  expect(transfer.password).toBe(told.includes(done) ? '' : password);
+  transfer.leave();
+  expect(transfer.password).toBe('');
   await expectAgreement(TRADED);
 });
 
@@ -228,6 +232,13 @@ test('a balance that comes after another account was chosen is dropped', async (
   transfer.queryBankAcount();
   await vi.waitFor(() => expect(transfer.queryTip).toBe('余额查询成功'));
   expect([transfer.balance, transfer.queryPassword]).toEqual([atBank(TRADED), '']);
+
+  // nor is it one of later
+  transfer.typeQueryPassword(BANK);
+  transfer.queryBankAcount();
+  transfer.leave();
+  await vi.waitFor(() => expect(transfer.isQuerying).toBe(false));
+  expect([transfer.balance, transfer.queryTip]).toEqual([undefined, '']);
 });
 
 test('an amount that was typed before the balance came is the one that goes', async () => {
@@ -471,7 +482,7 @@ test('an account with one centre, a refusal, and a card that is missing', async 
   expect(single.allocation.getAtpTransDirection()).toBe(AtpTransDirection.SINGLE_PARTITIONS);
   expect(single.allocation.getEnableBalance()).toBe('fetch_balance_uft');
   expect(await single.move('9999999999')).toBe('划拨金额大于转出方可用资金');
-  expect(single.allocation.password).toBe('');
+  expect(single.allocation.password).toBe(OWN);
 
   const { allocation, holders, said } = openAllocation(FundTransferType.in, 'atpsz');
   holders.shift();
