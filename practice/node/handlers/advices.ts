@@ -34,7 +34,7 @@ export const adviceHandlers: Handlers = {
     const isRequest = numberOf(params['advicetype']) === adviceType.request;
     const wish = wishOf(params);
     const request = numberOf(params['parentadvicesno']);
-    const fault = wishFault(wish, call, firm) || (isRequest ? '' : parentFault(wish, request, firm));
+    const fault = wishFault(wish, isRequest, call, firm) || (isRequest ? '' : parentFault(wish, request, firm));
     if (fault) return refuse(-1, fault);
     const by = { uid: session.user.uid, name: session.user.name };
     const advicesno = firm.exchange.advise({ ...wish, by, ...(isRequest ? { isRequest } : { request }) });
@@ -49,7 +49,7 @@ export const adviceHandlers: Handlers = {
     const isOther = (['projectid', 'market', 'stkcode'] as const).some((field) => wish[field] !== known[field]);
     const isInUse = known.isRequest ? firm.exchange.advices.of(known.advicesno).length > 0 : instructed > 0;
     const fault =
-      wishFault(wish, call, firm) ||
+      wishFault(wish, known.isRequest, call, firm) ||
       (isInUse &&
         (isOther || dealOf(wish.bsflag)?.side !== dealOf(known.bsflag)?.side) &&
         '已有下级明细，不能修改账户、证券和方向') ||
@@ -94,9 +94,15 @@ const wishOf = (params: TradeRow) => ({
 });
 type Wish = ReturnType<typeof wishOf>;
 
-function wishFault(wish: Wish, { session }: Asked, { exchange, securities }: Firm): string {
+function wishFault(
+  wish: Wish,
+  isRequest: boolean | undefined,
+  { session }: Asked,
+  { exchange, securities }: Firm,
+): string {
   const isGiven = trades(session, wish.projectid);
-  if (!isGiven || !isGranted(session, wish.projectid, PB_TradeRight.intention_order)) return NO_RIGHT;
+  const right = isRequest ? PB_TradeRight.agent_order : PB_TradeRight.intention_order;
+  if (!isGiven || !isGranted(session, wish.projectid, right)) return NO_RIGHT;
   if (!wish.name) return 'advicename不能为空';
   if (!securities.get(wish.market, wish.stkcode)) return `证券不存在：${wish.stkcode}`;
   if (!dealOf(wish.bsflag)) return `bsflag有误：${wish.bsflag}`;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FundAccountInfo, filterFundsOf, getTradeInfos } from './accounts';
+import { FundAccountInfo, filterFundsOf, getTradeInfos, hasAccountRight } from './accounts';
 import type { Account } from './cache';
 import { userPostsOf } from './user-posts';
 
@@ -35,6 +35,15 @@ test('a product has a right when it has any of those asked for', () => {
     true,
     false,
   ]);
+});
+
+test.each([
+  ['01,11', '@', false],
+  ['12', '01', true],
+  ['', '@', true],
+  ['', '01', false],
+])('what an account says of its user, %j, counts before what its product does, %j', (own, ofFund, may) => {
+  expect(hasAccountRight({ fundid: 1, traderight: own }, [{ fundid: '1', traderight: ofFund }], '12')).toBe(may);
 });
 
 test('gives the trader of the market', () => {

@@ -64,6 +64,16 @@ export function hasTradeRight(told: unknown, right: string): boolean {
     .some((held) => held === right || held === PB_TradeRight.all);
 }
 
+/** The same of an account. Only where the firm doesn't say it of that, what it says of the product counts. */
+export function hasAccountRight(
+  account: Pick<Account, 'fundid' | 'traderight'>,
+  funds: readonly Pick<FundAccountInfo, 'fundid' | 'traderight'>[],
+  right: string,
+): boolean {
+  const fund = funds.find(({ fundid }) => textOf(fundid) === textOf(account.fundid));
+  return hasTradeRight(textOf(account.traderight) || fund?.traderight, right);
+}
+
 /** Whether a product has a right. */
 export type HasRight = (fundid: unknown, right: string) => boolean;
 

@@ -36,15 +36,15 @@ export type AdviceType = (typeof adviceType)[keyof typeof adviceType];
 export interface AgentHost extends ScreenHost, RowHost {
   businessDate(): string;
   isCredit(projectid: unknown): boolean;
-  /** Whether the user has the right for a product, or for any. */
-  hasRight(right: string, fundid?: unknown): boolean;
+  /** Whether the user has the right on the account of a request or an intention. */
+  hasRight(right: string, row: TradeRow): boolean;
   decimals(row: TradeRow): number;
 }
 
 export const mayChangeRequest = (host: Pick<AgentHost, 'hasRight'>, row: TradeRow): boolean =>
-  host.hasRight(PB_TradeRight.agent_order, row['fundid']);
-export const mayChangeIntentions = (host: Pick<AgentHost, 'hasRight'>): boolean =>
-  host.hasRight(PB_TradeRight.intention_order);
+  host.hasRight(PB_TradeRight.agent_order, row);
+export const mayChangeIntentions = (host: Pick<AgentHost, 'hasRight'>, row: TradeRow): boolean =>
+  host.hasRight(PB_TradeRight.intention_order, row);
 
 export interface Direction {
   readonly value: string;

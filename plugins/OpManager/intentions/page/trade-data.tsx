@@ -101,14 +101,14 @@ function TradeIntentionList({ request }: { request: TradeRow }) {
   };
   const [page] = useState(() => {
     const look: AgentLook = {
-      ...{ type: adviceType.intention, mayChange: () => mayChangeIntentions(agentHost), show: showIntention },
+      ...{ type: adviceType.intention, mayChange: () => mayChangeIntentions(agentHost, request), show: showIntention },
       ...{ changed, page: () => page },
     };
     return newList(agentList(agentHost, actionsOf(look), request), intentionCatalog);
   });
   useEffect(() => () => page.dispose(), [page]);
   const add = () => void edit({ type: adviceType.intention, changed, page: () => page }, undefined, request);
-  const tools = mayChangeIntentions(agentHost) && (
+  const tools = mayChangeIntentions(agentHost, request) && (
     <Button size="s" kind="main" disabled={isStopped(request)} onClick={add}>
       新增意向
     </Button>

@@ -1,5 +1,5 @@
 import { CacheStore, serverClock, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { type CatalogPlace, filterFundsOf, hasTradeRight, textOf } from '@ob/trade';
+import { type CatalogPlace, filterFundsOf, hasAccountRight, textOf } from '@ob/trade';
 import { storedChoices } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { type FilterHost, SearchFilterCatalog } from '../common/filters';
@@ -23,9 +23,8 @@ const filterHost: FilterHost = {
   },
   accountsWith(businessType, right) {
     const { fund: products } = CacheStore.data;
-    const rights = new Map(products.map(({ fundid, traderight }) => [textOf(fundid), traderight]));
     const own = filterFundsOf(tradeCacheStore.getAsset(), products, businessType);
-    return own.filter(({ fundid }) => hasTradeRight(rights.get(textOf(fundid)), right));
+    return own.filter((account) => hasAccountRight(account, products, right));
   },
   dict: (name) =>
     (systemDict.dictMap[name] ?? []).map(({ subitem, subitemname }) => ({

@@ -1,7 +1,7 @@
 import { api, CacheStore } from '@ob/renderer';
 import {
   ANSWER_LIMIT,
-  hasTradeRight,
+  hasAccountRight,
   inTheEnd,
   inTimeOrLater,
   type LbmAnswer,
@@ -85,8 +85,7 @@ const isSettled = ({ state }: RowOutcome) => state === 'done' || state === 'unkn
 /** The firm decides in the end: who has no right to place instructions is warned. */
 async function mayCancel(counter: OutsideCounter, row: TradeRow): Promise<boolean> {
   const account = CacheStore.asset(row['projectid']) as TradeRow | undefined;
-  const product = CacheStore.data.fund.find(({ fundid }) => textOf(fundid) === textOf(account?.['fundid']));
-  if (hasTradeRight(account?.['traderight'] || product?.traderight, PB_TradeRight.instr_order)) return true;
+  if (hasAccountRight(account ?? {}, CacheStore.data.fund, PB_TradeRight.instr_order)) return true;
   const name = textOf(counter === 'ATP' ? row['fundacctname'] : account?.['fundacctfullname']);
   const { idx } = await Popup.standardConfirm({
     ...{ title: '委托撤单', buttons: ['继续撤单', '取消'], closable: true },
