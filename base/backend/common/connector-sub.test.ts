@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { ManualClock } from '../../core/common/clock';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import { type LbmResult, TIMED_OUT } from './calls';
 import { CheckConnectorSubStatus, LOOK_ANEW } from './connector-sub';
@@ -251,7 +252,9 @@ it('an account that is silent though it is asked for its last push is told of be
 it('asks anew now and then for what the firm says only once: a line may have been silent for too short a time to be noticed', async () => {
   const { clock, messages, status, confirm } = open();
   const asked: string[] = [];
-  messages.on(MSG_EVENTS.dataChange, () => asked.push('changes'));
+  messages.on<readonly TradeRow[]>(MSG_EVENTS.dataChange, (rows) => {
+    asked.push(...rows.map((row) => textOf(row['event_name'])));
+  });
   messages.on(MSG_EVENTS.lineBack, () => asked.push('others'));
   const wait = async () => {
     asked.length = 0;
@@ -261,7 +264,8 @@ it('asks anew now and then for what the firm says only once: a line may have bee
   expect(await wait()).toEqual([]);
   status.login(modes);
   await confirm();
-  expect(await wait()).toEqual(['changes', 'others']);
+  // orders would wait for workflows that are said to have changed
+  expect(await wait()).toEqual(['asset', 'others']);
   // nobody thinks for that that records are missing
   expect(status.records).toBe('loading');
   status.lineChanged(false);

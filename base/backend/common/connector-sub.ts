@@ -50,12 +50,13 @@ const ARRIVAL = 5000;
 const PART_LIMIT = 60_000;
 /** Nobody waits for them any longer: the word that they have come may be lost. */
 const SLOWEST_PART = 600_000;
+/** Account 0 is any of them. */
+const ANY_ACCOUNT = { event_name: 'asset', funcid: PB_LBM.CACHE_ASSET, projectid: 0 };
 /**
  * That data of its own has changed the firm says once, and to those who hear its pushes. Who had no line just then, or was still
  * logging in, would go by the old: send orders to whom the workflow doesn't name any more, or for an account that is frozen.
- * Account 0 is any of them.
  */
-const UNTOLD = [{ event_name: 'fundworkflow' }, { event_name: 'asset', funcid: PB_LBM.CACHE_ASSET, projectid: 0 }];
+const UNTOLD = [{ event_name: 'fundworkflow' }, ANY_ACCOUNT];
 /** A line that said nothing for some seconds is noticed by nobody: who was given an account just then would miss it all day. */
 export const LOOK_ANEW = 5 * 60_000;
 
@@ -130,14 +131,15 @@ export class CheckConnectorSubStatus implements Disposable {
     const { messages } = host;
     this.owned.add(
       messages.on<readonly TradeRow[]>(MSG_EVENTS.dataChange, (rows) => {
-        const changed = rows === UNTOLD ? [] : rows.filter(({ funcid }) => funcid === PB_LBM.CACHE_ASSET);
+        const changed = rows.filter((row) => row !== ANY_ACCOUNT && row['funcid'] === PB_LBM.CACHE_ASSET);
         for (const { projectid } of changed) this.heard.doubt(projectid);
         if (!changed.length || !this.hasLine) return;
         this.mayMiss();
         this.awaitMissed();
       }),
     );
-    this.owned.add(host.clock.every(LOOK_ANEW, () => this.hasLine && this.isServed && this.tellUntold()));
+    // orders wait for a workflow that has changed, and nothing says that of it
+    this.owned.add(host.clock.every(LOOK_ANEW, () => this.hasLine && this.isServed && this.tellUntold([ANY_ACCOUNT])));
     this.owned.add(
       messages.addDataHandler(PB_TOPIC.MSG_PUB, (push) => {
         if (isRecord(push) && push['topic'] === CONFIRMED) this.handleSubStatus();
@@ -297,8 +299,8 @@ export class CheckConnectorSubStatus implements Disposable {
     return this.hasLoggedIn && this.current !== 'ended';
   }
 
-  private tellUntold(): void {
-    this.host.messages.emit(MSG_EVENTS.dataChange, UNTOLD);
+  private tellUntold(rows: readonly TradeRow[] = UNTOLD): void {
+    this.host.messages.emit(MSG_EVENTS.dataChange, rows);
     this.host.messages.emit(MSG_EVENTS.lineBack);
   }
 

@@ -24,6 +24,8 @@ export interface WorkflowHost {
   readonly choices: { read(): unknown; write(choices: TradeRow): void; readonly onChange: Event<void> };
   /** The firm says that some of its data has changed. */
   readonly onDataChange: Event<readonly TradeRow[]>;
+  /** It may have said so to nobody. */
+  readonly onLineBack: Event<void>;
 }
 
 /** A workflow, and whom the user has chosen for it. */
@@ -61,6 +63,7 @@ export class WorkflowData implements Disposable {
   constructor(protected readonly host: WorkflowHost) {
     makeObservable<this, 'changed'>(this, { version: observableRef, isStale: observableRef, changed: action });
     this.owned.add(host.onDataChange((rows) => this.hear(rows)));
+    this.owned.add(host.onLineBack(() => void this.lookAnew()));
     this.owned.add(host.choices.onChange(() => this.compareLocalConfig()));
   }
 
@@ -211,6 +214,11 @@ export class WorkflowData implements Disposable {
     processLog.info('[WorkflowStore.data_change_event][工作流数据更新]', ...names);
     this.changed();
     void this.refreshData();
+  }
+
+  /** What is here holds until another is: no order waits for that. */
+  private async lookAnew(): Promise<void> {
+    if (!this.loading && (await this.host.cache.queryWorkflowInfo())) this.changed(false);
   }
 
   /** Nothing that was asked before counts any more. */

@@ -22,6 +22,7 @@ let saved: unknown;
 let isDown: boolean;
 let asked: { resolve(text: string): void; params: TradeRow }[];
 const changed = new Emitter<readonly TradeRow[]>();
+const lineBack = new Emitter<void>();
 const rechosen = new Emitter<void>();
 
 beforeEach(() => {
@@ -50,7 +51,8 @@ function open(uid = MANAGER) {
       asked.push({ resolve: answered, params });
     });
   return new WorkflowStore({
-    ...{ clock: new ManualClock(0), cache: cache as never, uid: () => uid, onDataChange: changed.event },
+    ...{ clock: new ManualClock(0), cache: cache as never, uid: () => uid },
+    ...{ onDataChange: changed.event, onLineBack: lineBack.event },
     callLBM: callLBM as CallLbm,
     choices: {
       read: () => saved,
@@ -129,6 +131,17 @@ test('a changed workflow counts at once, and one that does not come is said to b
   expect([await store.settled(), store.isStale, store.getNextId(TRADED)]).toEqual([false, true, AWAY]);
   isDown = false;
   expect([await store.settled(), store.isStale, store.getNextId(TRADED)]).toEqual([true, false, DEALER]);
+});
+
+test('a look now and then finds a change of which nobody has heard, and holds back no order', async () => {
+  const store = open();
+  isDown = true;
+  lineBack.fire();
+  expect([await store.settled(), store.isStale]).toEqual([true, false]);
+  isDown = false;
+  firm.set({ ...firm.of(TRADED)[0]!, nodes: [[MANAGER], [AWAY]] });
+  lineBack.fire();
+  await vi.waitFor(() => expect(store.getNextId(TRADED)).toBe(AWAY));
 });
 
 test('the firm is asked once for an order, and again when an answer failed or was overtaken by a change', async () => {

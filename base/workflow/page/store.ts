@@ -59,6 +59,7 @@ export function offerWorkflows({ api, cache, messages, user, config, host }: Wor
       onChange: (listener) => config.onChange(({ key }) => key === CHOICES && listener()),
     },
     onDataChange: (listener) => messages.on(MSG_EVENTS.dataChange, listener),
+    onLineBack: (listener) => messages.on(MSG_EVENTS.lineBack, listener),
   });
   const switches = () => {
     const { workflow } = host.prefs.getPref(POPUPS);

@@ -34,7 +34,7 @@ offerWorkflowStore(
     cache: { data: { workflow: { nodes, locations } }, queryWorkflowInfo: async () => true } as never,
     uid: () => MANAGER,
     callLBM: async () => ({ errcode: -1, errmsg: '', data: [] }) as never,
-    onDataChange: changed.event,
+    ...{ onDataChange: changed.event, onLineBack: new Emitter<void>().event },
     choices: {
       read: () => chosen,
       write(now) {
