@@ -43,11 +43,13 @@ export interface ContractWish {
   readonly stkcode?: string;
   /** On which days they were opened: YYYYMMDD. Any unless given. */
   readonly opened?: { readonly begin: string; readonly end: string };
+  /** The firm's day, by which some are overdue. */
+  readonly today?: string;
 }
 
 /** Page after page, from a position on. */
 export function atpContractPages(ask: Ask, account: ATPAccount, wish: ContractWish): AskPage<number> {
-  const { type = '', stkcode = '', opened } = wish;
+  const { type = '', stkcode = '', opened, today } = wish;
   const question = {
     ...{ pathtype: asset_path_type.ATP, market: '', businessid: ATP_CONTRACTS, fundacct: account.fundacct, stkcode },
     ...{ cash_margin_set: kinds[type] ?? Object.values(kinds).join(), request_num: PAGE, query_times: 1 },
@@ -56,7 +58,7 @@ export function atpContractPages(ask: Ask, account: ATPAccount, wish: ContractWi
   return async (position_str = 0) => {
     const data = answerRows(await ask(PB_LBM.ATP_TRADE_MARGIN_CONTRACT, { ...question, position_str }));
     const next = data.length < PAGE ? undefined : (numberOf(data.at(-1)?.['last_index']) || 0) + 1;
-    return { rows: data.map((row) => atpContract(row, account)), next };
+    return { rows: data.map((row) => atpContract(row, account, today)), next };
   };
 }
 
@@ -67,7 +69,7 @@ export async function atpContracts(ask: Ask, account: ATPAccount, wish: Contract
 }
 
 /** As contracts are known that others push. */
-export function atpContract(row: TradeRow, { projectid, fundid }: ATPAccount): TradeRow {
+export function atpContract(row: TradeRow, { projectid, fundid }: ATPAccount, today = ''): TradeRow {
   const of = (field: string) => numberOf(row[field]) || 0;
   const kind = textOf(row['credit_identification']);
   const isSecurities = kind === ATPContractType.securities;
@@ -75,6 +77,8 @@ export function atpContract(row: TradeRow, { projectid, fundid }: ATPAccount): T
   const [debt, interest] = [of('total_liability_amt'), of('total_interest_liability')];
   const isOpen = isSecurities ? left > 0 : debt > 0;
   const isTouched = isSecurities ? of('repayment_qty') > 0 : debt < of('opening_amt');
+  const isOverdue = of('expiration_date') > 0 && of('expiration_date') < Number(today);
+  const { no, parts, overdue, end } = contractStatus;
   const names = ['contract_serial_num', 'fund_account_id', 'credit_identification', 'opening_serial_num'];
   return {
     ...{ kid: names.map((name) => textOf(row[name])).join('_'), projectid, fundid },
@@ -85,7 +89,7 @@ export function atpContract(row: TradeRow, { projectid, fundid }: ATPAccount): T
       : kind === ATPContractType.financing
         ? contractType.financing
         : contractType.other,
-    contract_status: isOpen ? (isTouched ? contractStatus.parts : contractStatus.no) : contractStatus.end,
+    contract_status: !isOpen ? end : isOverdue ? overdue : isTouched ? parts : no,
     // the counter lends securities to one account at a time
     cash_type: isSecurities ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH,
     ...{ matchprice: of('opening_price'), matchqty: of('opening_qty') },

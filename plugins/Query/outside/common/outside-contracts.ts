@@ -104,7 +104,7 @@ export function outsideContracts(host: OutsideHost, counter: OutsideCounter): Li
           const pages =
             counter === 'HTS'
               ? htsPages(host, account, values)
-              : counted(atpContractPages(host.askOutside, account, askedOf(values)));
+              : counted(atpContractPages(host.askOutside, account, { ...askedOf(values), today: host.businessDate() }));
           return byPlace(pages);
         }),
     }),
