@@ -62,11 +62,46 @@ export class Approver extends Trader {
 
 const yesOrNo = [() => true, () => false];
 
+/** What a dealer orders of an instruction, and the least that he leaves: nothing else of it is as much. */
+const [PART, REST] = [100, 200];
+
 export class Dealer extends Approver {
   yes = '执行';
 
   /** His colleague has a terminal of his own. */
   meanwhile() {}
+
+  async doNext() {
+    const { instrs } = this.practice.exchange;
+    const hasParts = ({ stkcode, bastketname, instrqty, orderqty }) =>
+      /^(60|00)\d{4}$/.test(stkcode) && !bastketname && instrqty - orderqty >= PART + REST;
+    const one = [...instrs.values()].find((instr) => isWith(instr, this.uid) && hasParts(instr));
+    return one && this.luck() < 0.5 ? this.#orderPart(one) : super.doNext();
+  }
+
+  /** From the form beside the list, as often as he likes. */
+  async #orderPart({ instrsno }) {
+    const { main, uid, practice } = this;
+    await openMenu(main, '指令管理');
+    const row = main.locator('.instr-manage [role=row]', { hasText: String(instrsno) }).first();
+    await row.getByText(String(instrsno)).click({ timeout: 5000 });
+    await main.locator('.instr-detail header', { hasText: String(instrsno) }).waitFor({ timeout: 5000 });
+    const form = main.getByRole('region', { name: '指令执行' });
+    await form.getByLabel('执行数量').fill(String(PART));
+    // nobody reads what has just come there any faster
+    await pause(1100);
+    const isOwn = (order) => order.instrsno === instrsno && order.orderoperid === uid && order.orderqty === PART;
+    const count = () => [...practice.exchange.orders.values()].filter(isOwn).length;
+    const part = { key: `part of ${instrsno}`, said: 'gone', text: '', before: count(), count };
+    const press = () => {
+      part.at = this.tell(`presses 执行: ${PART} of ${instrsno}`).at;
+      this.repeats.push(part);
+      this.answers.push({ numbers: [instrsno], said: 'partly', text: '', at: part.at });
+      return form.locator('footer button').first().click({ timeout: 5000 });
+    };
+    Object.assign(part, await send(main, '执行：', press));
+    this.tell(`${part.key}: ${part.said} "${part.text}"`);
+  }
 
   async tick(all) {
     const ticked = [];

@@ -56,7 +56,14 @@ export async function cancelAll(trader) {
     window.heard = [];
   });
   const open = openOf(project);
-  const change = { key: `cancel of all for ${projectid}`, said: 'gone', text: '', isThere: () => !open.some(isOpen) };
+  const change = {
+    key: `cancel of all for ${projectid}`,
+    isOfAll: true,
+    projects: [projectid],
+    said: 'gone',
+    text: '',
+  };
+  change.isThere = () => !open.some(isOpen);
   change.at = trader.tell(`presses F4: all ${open.length} orders for ${projectid}`).at;
   trader.changes.push(change);
   await page.keyboard.press('F4');

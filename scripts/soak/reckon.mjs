@@ -30,8 +30,10 @@ export async function reckon(practice, traders) {
       if (trader.changes.slice(at + 1).some(isSame)) continue;
       const isKnown = ({ said }) => ['done', 'refused', 'unsent'].includes(said);
       const isFirst = trader.changes.slice(0, at).every((one) => !isSame(one) || isKnown(one));
-      // what was refused for one order he has done since for all of its account
-      const isElse = trader.changes.slice(at + 1).some(({ key }) => key === `cancel of all for ${change.projectid}`);
+      // what was refused for one order he has done since for all of its account, or the other way round
+      const isElse = trader.changes.slice(at + 1).some(({ isOfAll, projects = [] }) => {
+        return isOfAll !== change.isOfAll && projects.some((one) => change.projects?.includes(one));
+      });
       const text = changeFault(change, change.isThere(), isFirst && !isElse);
       if (text) fault(WRONGLY, change.at, `${change.key}: ${text}`);
     }

@@ -296,11 +296,11 @@ export class Trader {
     const { instrs, business } = changeable.at(-1) ?? {};
     if (!instrs) return;
     const [instr] = instrs;
-    const { projectid } = instr;
     const numbers = instrs.map(({ instrsno }) => instrsno);
+    const projects = instrs.map(({ projectid }) => projectid);
     const isDone = ({ instrstkstatus, matchqty, instrqty }) => instrstkstatus !== '1' || matchqty === instrqty;
     const parts = [...exchange.instrs.values()].filter(({ instrsno }) => numbers.includes(instrsno));
-    const change = { key: `${what} of ${numbers}`, projectid, said: 'gone', text: '', at: Date.now() };
+    const change = { key: `${what} of ${numbers}`, projects, said: 'gone', text: '', at: Date.now() };
     const press = () => {
       change.at = this.tell(`presses Enter: ${what} ${numbers}`).at;
       change.before = count(exchange, instr);
