@@ -2,7 +2,6 @@ import { isFtMarket, PriceMode, type TradeRow, textOf } from '@ob/trade';
 import type { InstrData, InstrRow, RowNo } from './file-orders';
 import { checkInstrRow, toInstrRowArray } from './instr-rows';
 import type { RowContext } from './row-context';
-import { type FileRow, instrRowOf } from './row-results';
 
 /** A row that isn't sent, and why. */
 export interface RowFault {
@@ -35,7 +34,6 @@ export class InstrFile {
   private readonly ft: InstrRow[] = [];
   private readonly groups = new Map<string, Group>();
   private readonly linesByNo = new Map<RowNo, number>();
-  private readonly refused: FileRow[] = [];
   effective = 0;
   invalid = 0;
 
@@ -54,7 +52,7 @@ export class InstrFile {
       group.dataLines[projectid] = rows.map(({ dataLine }) => dataLine);
       combine.set(group_no, group);
     }
-    return { instr: this.instr, ft: this.ft, combine: Object.fromEntries(combine), refused: this.refused };
+    return { instr: this.instr, ft: this.ft, combine: Object.fromEntries(combine) };
   }
 
   /** What is wrong since this row: with itself, and with earlier ones of its group. */
@@ -68,7 +66,6 @@ export class InstrFile {
       ? [{ line, row, no: number && !first ? number : nameByLine(number, line), message }]
       : this.add(row, line);
     this.invalid += faults.length;
-    this.refused.push(...faults.map((fault) => instrRowOf(fault.row)));
     return faults;
   }
 

@@ -7,6 +7,7 @@ import { NumberedFile } from './numbered-file';
 import { type CsvLine, hasTwins, parseOrderCsv } from './order-csv';
 import type { OrderKind } from './order-kinds';
 import type { RowContext } from './row-context';
+import { instrRowOf } from './row-results';
 import { checkTaskRow, taskNumbers } from './task-row';
 
 /** A file's rows, and what is wrong with some of them. */
@@ -43,7 +44,9 @@ export function readOrders(
     (one) => brokenFault(one, cutOff, rowNo) ?? usedFault(one, used, rowNo) ?? file.take(one.row, one.line),
   );
   const faulty = new Set(faults.map(({ line }) => line));
-  const { data, effective } = file;
+  const { effective } = file;
+  const data =
+    file instanceof InstrFile ? { ...file.data, refused: faults.map(({ row }) => instrRowOf(row)) } : file.data;
   return {
     found: { sum: effective + faults.length, effective, invalid: faults.length, data },
     keys,

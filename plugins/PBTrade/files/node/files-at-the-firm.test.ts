@@ -97,6 +97,16 @@ test('cancels take back what files have brought, one instruction or a whole bask
   await until(() => expect(files().map(({ successNum }) => successNum)).toEqual([3, 2]));
 });
 
+test('the cancel of an order that had a comma in its quantity takes back no earlier one of its number', async () => {
+  const { until } = await begin();
+  folder.drop('instr_10.csv', fileOf(heading, buy('Q1')));
+  await until(() => expect(results('instr')).toEqual({ Q1: '0,' }));
+  folder.drop('instr_11.csv', fileOf(heading, `${buy('Q1')},000`));
+  await until(() => expect(folder.read(folder.names().at(-1)!)).toContain('逗号'));
+  folder.drop('cancel_10.csv', fileOf(cancelHeading, 'Q2,0,Q1,1001'));
+  await until(() => expect(results('cancel')).toEqual({ Q2: '999,未找到本地编号为Q1的最新指令，未撤单' }));
+});
+
 test('the cancel of a group takes back all of it, also where its file was read before its last rows were written', async () => {
   const { until } = await begin();
   const file = openSync(join(folder.path, 'instr_9.csv'), 'a');
