@@ -60,7 +60,8 @@ export const matchSums: Measures = {
 
 const colors: Captions = {
   ...{ [type.confirmMatch]: 'green', [type.match]: 'green', [type.match2]: 'green', [type.match3]: 'green' },
-  ...{ [type.checkOrderMath]: 'green', [type.cancelMatch]: 'yellow', [type.insideCancelOrder]: 'yellow' },
+  ...{ [type.checkOrderMath]: 'green', [type.tradeCancelDone]: 'green' },
+  ...{ [type.cancelMatch]: 'yellow', [type.insideCancelOrder]: 'yellow' },
   ...{ [type.tradeWillCancel]: 'yellow', [type.tradeCancelConfirm]: 'yellow', [type.wasteOrder]: 'red' },
   ...{ [type.cancelWasteOrder]: 'red', [type.cancelWasteOrder2]: 'red' },
 };
