@@ -129,7 +129,7 @@ test('a scheme has its part of a holding: both change with its deals, and its ta
   place({ ...sale, qty: 500 });
   expect(exchange.manageScheme(NORMAL, SCHEME, '', true).errmsg).toContain('进行中的指令');
   clock.advance(2000);
-  place({ ...sale, qty: 100, isToTarget: true });
+  place({ ...sale, qty: 100, target: 1500 });
   clock.advance(2000);
   expect(parts()).toEqual([
     { ...whole, stkholdqty: 19_400, t0stkavl: 19_400 },

@@ -475,7 +475,7 @@ export class Exchange extends Books implements Disposable {
     const { hedgeflag = ftHedgeFlag.spec } = line;
     const holding = account.keysOf(security, deal.direction, { hedgeflag, secuid: line.more['secuid'] });
     const { fundid, projectid, stkid, direction } = holding;
-    const { schemeid = 0, isToTarget } = line;
+    const { schemeid = 0, target } = line;
     if (step && 'errmsg' in step) return step;
     const workflow = this.host.workflows.find(way);
     if (!workflow) return { errmsg: '该账户未设置工作流' };
@@ -515,9 +515,9 @@ export class Exchange extends Books implements Disposable {
       noteMakeUp(before);
       this.changed('instr', projectid, before);
     }
-    if (schemeid && !isToTarget) {
+    if (schemeid) {
       const own = account.holding(security, direction, { schemeid, hedgeflag, secuid: line.more['secuid'] });
-      own.targetqty = Math.max(0, deal.opens ? add(own.targetqty, qty) : sub(own.targetqty, qty));
+      own.targetqty = target ?? Math.max(0, deal.opens ? add(own.targetqty, qty) : sub(own.targetqty, qty));
     }
     this.floor.reserve(instr, qty);
     this.note(instr, user, 'place', 'doneList');

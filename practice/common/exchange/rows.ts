@@ -112,8 +112,8 @@ export interface InstrLine {
   amount: number;
   /** The scheme that it trades for. */
   schemeid?: number;
-  /** Brings the scheme to its target, and leaves that as it is. */
-  isToTarget?: boolean;
+  /** Where it brings the scheme: its target from then on. */
+  target?: number;
   /** Who shall handle it next; 0 leaves that to the firm. */
   next?: number;
   /** The instruction that ended too early, and whose rest this one orders. */

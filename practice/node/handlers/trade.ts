@@ -431,7 +431,7 @@ function linesOf(params: TradeRow, session: Session, firm: Firm): { line: InstrL
         numberOf(params.schemeid) ||
         numberOf(row.schemeid) ||
         0,
-      isToTarget: letter(params.targettype) === numTypeConst.ADJUST_TO_TARGETQTY,
+      ...(letter(params.targettype) === numTypeConst.ADJUST_TO_TARGETQTY && { target: numberOf(row.targetqty) }),
       more: {
         pricetype: letter(row.realpricetype),
         td_close: letter(params.td_close),

@@ -53,7 +53,7 @@ export const instrColumns: ReadonlySet<string> = new Set(
   ),
 );
 /** What screens call some of them. */
-const ownNames = new Set(['qty', 'pricetype']);
+const ownNames = new Set(['qty', 'pricetype', 'applyqty1']);
 
 export const isKnownColumn = (name: string): boolean => instrColumns.has(name) || ownNames.has(name);
 

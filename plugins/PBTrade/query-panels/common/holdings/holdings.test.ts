@@ -126,7 +126,7 @@ test('a ratio holds for all rows, also for those that were typed over; what it l
 });
 
 test('a typed quantity goes out as it can, and the user reads it before', () => {
-  const [row] = holdingOrderRows(cache, [holding({ schemeid: 7, t0stkavl: 1200 })], SELL);
+  const [row] = holdingOrderRows(cache, [holding({ schemeid: 7, t0stkavl: 1200, targetqty: 900 })], SELL);
   const sent = (qty: number) => {
     const typed = { ...row!, qty, price: 10, pricemode: '2', pricetype: '' };
     const [order] = holdingOrderRequest(cache, typed, SELL)?.datas ?? [];
@@ -139,7 +139,8 @@ test('a typed quantity goes out as it can, and the user reads it before', () => 
     ['不足一个单位', undefined],
   ]);
   expect(holdingOrderRequest(cache, { ...row!, price: 10, pricemode: '2' }, TARGET)).toMatchObject({
-    ...{ datas: [{ projectid: 1, schemeid: 7 }], params: { bsflagctrl: '1', targettype: 'w', risk_precalc: '0' } },
+    ...{ datas: [{ projectid: 1, schemeid: 7, applyqty1: 900 }] },
+    params: { bsflagctrl: '1', targettype: 'w', risk_precalc: '0' },
   });
 });
 
