@@ -1,4 +1,4 @@
-import { isRecord, type TradeRow, textOf } from '@ob/trade';
+import { type Ask, type Clock, isRecord, PB_LBM, processLog, safeJSONParse, type TradeRow, textOf } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 
 // Contracts that a user comes back to: those that he ordered last, and those that he follows.
@@ -16,6 +16,8 @@ export interface KeptItems {
 }
 
 const MOST = 20;
+const FOLLOWED = 'focusList';
+const ASK_AGAIN = 30_000;
 const isSame = (one: FocusItem) => (other: FocusItem) =>
   textOf(one.code) === textOf(other.code) && textOf(one.exchange) === textOf(other.exchange);
 
@@ -45,10 +47,46 @@ export class FocusItems {
     this.keep([]);
   }
 
+  /** What was kept elsewhere stands behind what has been added here since. */
+  bring(stored: unknown): void {
+    const others = itemsIn(stored).filter((item) => !this.has(item));
+    this.keep([...this.items, ...others].slice(0, MOST));
+  }
+
   private keep(items: readonly FocusItem[]): void {
     this.items = items;
     this.kept.set(items);
   }
+}
+
+export interface FollowedHost {
+  readonly clock: Clock;
+  readonly ask: Ask;
+  userId(): unknown;
+  /** What is kept with the user's settings at the firm when he leaves. */
+  readonly settings: { getClientSetting(name: string): unknown; setClientSetting(settings: TradeRow): void };
+}
+
+/** They go with the user to his other machines. Until the firm has told them none are kept: that would replace them. */
+export function followedItems({ clock, ask, userId, settings }: FollowedHost): FocusItems {
+  let isTold = false;
+  const followed = new FocusItems({
+    get: () => settings.getClientSetting(FOLLOWED),
+    set: (items) => isTold && settings.setClientSetting({ [FOLLOWED]: items }),
+  });
+  async function read(): Promise<void> {
+    const params = { action_type: 2, userid: userId(), config_list: [{ paramname: FOLLOWED }] };
+    const { errcode, errmsg, data } = await ask(PB_LBM.CLIENT_SETTING, params);
+    if (errcode) {
+      processLog.warn('[focusList] what the user follows is not known yet', errcode, errmsg);
+      return void clock.after(ASK_AGAIN, () => void read());
+    }
+    isTold = true;
+    const text = data.find(({ paramname }) => paramname === FOLLOWED)?.['paramvalue'];
+    followed.bring(typeof text === 'string' ? safeJSONParse(text) : text);
+  }
+  void read();
+  return followed;
 }
 
 /** Settings may hold anything. */

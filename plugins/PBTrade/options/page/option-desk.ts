@@ -1,9 +1,9 @@
 import { host, User } from '@ob/renderer';
 import { Exchange, marketType, systemClock } from '@ob/trade';
 import { observable, runInAction } from 'mobx';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
-import { type FocusItem, FocusItems } from '../common/focus-list';
+import { type FocusItem, FocusItems, followedItems } from '../common/focus-list';
 import { SplitOrderRunner, StockOptionSplitOrderSettings } from '../common/split-orders';
 
 // What the user has set for his orders in options, and the pieces of large ones that are still to go out.
@@ -26,11 +26,7 @@ export function optionDesk(): OptionDesk {
   const desk: OptionDesk = {
     split: new StockOptionSplitOrderSettings(host.configs.getInstance(`stock_option_split_order_${uid}`)),
     recent: new FocusItems({ get: () => recent.get(FOCUS), set: (items) => recent.set(FOCUS, items, true) }),
-    // goes with the user to his other machines
-    followed: new FocusItems({
-      get: () => tradeCacheStore.getClientSetting(FOCUS),
-      set: (items) => tradeCacheStore.setClientSetting({ [FOCUS]: items }),
-    }),
+    followed: followedItems({ clock: systemClock, ask, userId: () => uid, settings: tradeCacheStore }),
   };
   desks.set(uid, desk);
   return desk;
