@@ -109,7 +109,8 @@ export interface ChaseHost {
  */
 export class AutoAddOrderService implements Disposable {
   private owned: DisposableStore | undefined;
-  private isPaused = false;
+  /** Nothing until the main process has heard it from this window: an earlier one may have stopped its clock. */
+  private isPaused: boolean | undefined;
   private readonly quotes = new Map<string, Disposable>();
   /** Their accounts were taken from the user, and they may still count as running at the firm. */
   private readonly givenUp = new Set<string>();
@@ -120,7 +121,7 @@ export class AutoAddOrderService implements Disposable {
     if (this.owned) return;
     processLog.info(TAG, 'init');
     const { clock, queue } = this.host;
-    this.isPaused = false;
+    this.isPaused = undefined;
     this.owned = new DisposableStore();
     // left by a page that is gone: the firm's records will tell what still runs
     queue.tell({ method: 'remove' });

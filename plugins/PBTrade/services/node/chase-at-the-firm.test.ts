@@ -96,6 +96,15 @@ test('a chase orders what is left at a fresh price, to the last share, and is st
   window.line.close();
 });
 
+test('a window that opens while exchanges trade sets the count going that an earlier one has stopped', async () => {
+  const window = await firm.open();
+  const { service, told } = follow(window);
+  clock.advance(1000);
+  expect(told).toContainEqual({ method: 'start' });
+  service.dispose();
+  window.line.close();
+});
+
 test('a round that never left may go again, one that may have left never does, and no user is asked to send it', async () => {
   const window = await firm.open();
   const { ask, queued, service, told } = follow(window);
