@@ -240,7 +240,7 @@ const line = new AgentLine({
   reloading: () => User.VELTA_PID_DATA_RELOAD,
   loadMissing: (reportsno) => void recordLoads?.loadMissing({ reportsno, miniMode: miniMode() }),
   validInterval: (interval) => calcFlow.validInterval(interval),
-  report: (info) => processLog.info('[REPORT_STAT]', info),
+  report: (info) => sensorsStat.customEvent(SensorsCustomEvent.FILE_EXPORT_DATA_ABNORMAL_REPORT, Object(info)),
 });
 
 /** From the gateway. */
