@@ -74,6 +74,8 @@ const growth = new Growth(folder);
 Object.assign(process.env, growth.env);
 const faults = [];
 const counts = { orders: 0, changes: 0, unknown: 0 };
+/** How often each business was begun, and done. */
+const tried = new Map(wanted.map(({ name }) => [name, { begun: 0, done: 0 }]));
 
 /** As it is done at a terminal, where an administrator is there. */
 async function endDay() {
@@ -103,6 +105,11 @@ try {
     const found = await reckon(practice, traders);
     faults.push(...found.map((fault) => ({ ...fault, day })));
     for (const { orders, changes, repeats } of traders) {
+      for (const { business, said } of orders) {
+        const times = tried.get(business.name);
+        times.begun++;
+        times.done += Number(said === 'done' || said === 'unknown');
+      }
       counts.orders += orders.filter(({ isPressed }) => isPressed).length;
       counts.changes += changes.length + repeats.length;
       counts.unknown += [...orders, ...changes, ...repeats].filter(({ said }) => said === 'unknown').length;
@@ -134,6 +141,8 @@ for (const { kind, who, at, text } of told.slice(0, 20)) {
       .join('\n')}`,
   );
 }
+const vain = [...tried].flatMap(([name, { begun, done }]) => (begun > 2 && !done ? `${name} (${begun} times)` : []));
+if (vain.length) console.log(`\nnever got through: ${vain.join(', ')}`);
 const growing = growth.faults();
 for (const line of growing) console.log(line);
 console.log(

@@ -1,7 +1,7 @@
 // Orders in shares from other pages than that of instructions: most have its form, and come to it in a way of their own.
 import { send } from './actions.mjs';
 import { choose, nameOf } from './forms.mjs';
-import { confirm, fillAndSend, leaveTo, openList, openMenu, orderForm, tick, until } from './hand.mjs';
+import { confirm, fillAndSend, leaveTo, openList, openMenu, orderForm, pause, tick, until } from './hand.mjs';
 
 /** F12 opens the same form from anywhere: the code first, and then its accounts. */
 export async function orderAnywhere(page, typed, press) {
@@ -98,7 +98,11 @@ export async function followManager(page, typed, press) {
   await inbox.getByPlaceholder('代码/名称/拼音').fill(code);
   const { fundname, projectname } = accounts.get(projectid).project;
   const own = inbox.locator('.GridRow').filter({ hasText: fundname }).filter({ hasText: projectname });
-  await own.filter({ hasText: code }).first().dblclick({ timeout: 15_000 });
+  const row = own.filter({ hasText: code }).first();
+  await row.waitFor({ timeout: 15_000 });
+  // one that has just come there is left alone
+  await pause(600);
+  await row.dblclick({ timeout: 15_000 });
   const panel = page.getByLabel('意向执行');
   await until('the intention', async () => {
     const text = await panel.innerText();
