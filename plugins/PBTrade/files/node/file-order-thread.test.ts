@@ -362,12 +362,16 @@ it('reads on in a file that grows all day where the terminal of another user has
   const mode = { isSingleFileMode: true, isSpeedMode: true };
   const name = `instr_${DAY}.csv`;
   const sent: string[] = [];
+  const other = folder.logs.replace(/7$/, '8');
   for (const [logs, no] of [
     [folder.logs, 'a1'],
-    [folder.logs.replace(/7$/, '8'), 'a2'],
+    [other, 'a2'],
     [folder.logs, 'a3'],
+    // a shorter one takes its place while the other one reads
+    [other, 'b1'],
+    [folder.logs, 'b2'],
   ] as const) {
-    if (no === 'a1') folder.drop(name, instrText([no]));
+    if (no.endsWith('1')) folder.drop(name, instrText([no]));
     else appendFileSync(join(folder.path, name), instrText([no]).slice(instrHeading.length + 1));
     const run = new TestThread();
     open.push(run);
@@ -377,7 +381,7 @@ it('reads on in a file that grows all day where the terminal of another user has
     sent.push(...(run.files[0]?.minModeData ?? []));
     await end(run);
   }
-  expect(sent.map((text) => text.match(/,a\d,/g)?.join())).toEqual([',a1,', ',a2,', ',a3,']);
+  expect(sent.map((text) => text.match(/\b[ab]\d\b/g)?.join())).toEqual(['a1', 'a2', 'a3', 'b1', 'b2']);
 });
 
 it('takes files of tasks with a thread of their own, also from the folder of orders', async () => {

@@ -199,8 +199,8 @@ export class GrowingFile {
     let marks: Mark[] = [];
     try {
       const copied = copy ? (await copy.stat()).size : 0;
-      // beyond what this terminal has copied another one has read on: the copy has to do, as far as its lines are whole
-      const isOwn = known && copied <= Math.max(known.readTo, known.copyTo ?? 0);
+      // with more or less than this terminal has copied it is another one's: it has to do, as far as its lines are whole
+      const isOwn = known && copied >= known.readTo && copied <= (known.copyTo ?? known.readTo);
       const upTo = isOwn ? known.readTo : copy ? await endOfLines(copy, copied) : 0;
       const isSame = upTo <= Math.min(size, copied) && (!copy || (await areSame(file, copy, upTo)));
       if (isSame) readTo = upTo;
