@@ -264,12 +264,13 @@ simulate('contracts', async (world) => {
 const isAbout = (instr: TradeRow, contract: TradeRow) =>
   Number(instr['projectid']) === Number(contract['projectid']) &&
   JSON.stringify(instr['contractterms'] ?? {}).includes(textOf(contract['hs_contract_id']));
-/** Who takes it says the same of it. */
-const isFirst = ({ entrust_prop }: TradeRow) =>
-  [entrustProp.XYHGCJSB, entrustProp.XYHGCSJY, entrustProp.ZQJDCSJY].includes(entrust_prop as never);
 /** Answers to loans have flags of their own, and the same kind. */
-const isKind = ({ entrust_prop, bsflag }: TradeRow, { kind }: ContractOperation) =>
-  entrust_prop === kind && !/^D[H-U]$/.test(textOf(bsflag));
+const isAnswer = ({ bsflag }: TradeRow) => /^D[H-U]$/.test(textOf(bsflag));
+/** Who takes it says the same of it. */
+const isFirst = (instr: TradeRow) =>
+  [entrustProp.XYHGCJSB, entrustProp.XYHGCSJY, entrustProp.ZQJDCSJY].includes(instr['entrust_prop'] as never) &&
+  !isAnswer(instr);
+const isKind = (instr: TradeRow, { kind }: ContractOperation) => instr['entrust_prop'] === kind && !isAnswer(instr);
 
 /** What forms ask for. */
 function typed(type: AgreementType, contract: TradeRow): TradeRow {
