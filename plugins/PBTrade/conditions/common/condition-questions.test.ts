@@ -42,7 +42,7 @@ test('of several prices for a security those that haven’t gone out aren’t to
   expect((await asking.chosen(rows))?.size).toBe(0);
   send();
   expect(await asking.mayRepeat(rows)).toBe(false);
-  const told = '1条此前结果未知的条件单已提交成功，本次未再提交，其余2条也未提交，请删除重复的后重新提交';
+  const told = '1条此前结果未知或他人下达的条件单已提交成功，本次未再提交，其余2条也未提交，请删除重复的后重新提交';
   expect(warnings).toEqual([told, told]);
 });
 

@@ -57,8 +57,8 @@ test('of a sheet one that nobody answers stays in doubt, though the rest leaves 
 
 test('who is told that one of his condition orders stands hears that the others haven’t gone out', () => {
   expect([toldSince(1), toldSince(1, 4)]).toEqual([
-    '1条此前结果未知的条件单已提交成功，本次未再提交，请核对',
-    '1条此前结果未知的条件单已提交成功，本次未再提交，其余4条也未提交，请删除重复的后重新提交',
+    '1条此前结果未知或他人下达的条件单已提交成功，本次未再提交，请核对',
+    '1条此前结果未知或他人下达的条件单已提交成功，本次未再提交，其余4条也未提交，请删除重复的后重新提交',
   ]);
 });
 

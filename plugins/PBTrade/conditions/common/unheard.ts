@@ -12,7 +12,7 @@ export const subjectOf = ({ projectid, fx_stkid, bsflag }: ConditionSubject) => 
 /** Some turned out to stand while their user was asked about them. `left`: others that didn't go out because of these. */
 export function toldSince(count: number, left = 0): string {
   const rest = left ? `其余${left}条也未提交，请删除重复的后重新提交` : '请核对';
-  return `${count}条此前结果未知的条件单已提交成功，本次未再提交，${rest}`;
+  return `${count}条此前结果未知或他人下达的条件单已提交成功，本次未再提交，${rest}`;
 }
 
 /** New condition orders of which nobody knows whether they stand: whoever places the same again may have two that fire. */
