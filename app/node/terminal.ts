@@ -50,6 +50,7 @@ export class Terminal {
   private hasStarted = false;
   isQuitting = false;
   private isLoggedIn = false;
+  private wasLoggedIn = false;
 
   constructor(private readonly host: TerminalHost) {
     const { shell, clock, context, guard } = host;
@@ -66,11 +67,13 @@ export class Terminal {
     shell.ipc.on(IPC_EVENTS.update.fitLogin, ({ senderId }, isUpdating) => {
       if (senderId === this.login.contents.id) void fitLogin(this.login, isUpdating === true);
     });
+    // who logs out wants to be out
     shell.ipc.handle(IPC_EVENTS.message, ({ senderId }) =>
-      senderId === this.login.contents.id ? automaticLogin(host.argv) : undefined,
+      senderId === this.login.contents.id && !this.wasLoggedIn ? automaticLogin(host.argv) : undefined,
     );
     shell.ipc.on(loginFinished, (_event, userId) => {
       this.isLoggedIn = true;
+      this.wasLoggedIn = true;
       const user = String(userId ?? '');
       // nobody goes on with another user's orders
       if (user !== context.userId) this.addOrders.queue.remove();

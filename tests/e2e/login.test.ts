@@ -103,3 +103,27 @@ it('whoever names nothing but test sites logs in there', async () => {
     await other.stop();
   }
 });
+
+it('who was logged in with what the program was started with can log out, and stays so', async () => {
+  const { origin, sites } = practice;
+  const env = { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) };
+  const other = await startTerminal({ env, args: ['--account=100004', '--password=practice'] });
+  try {
+    const [first, main] = await Promise.all([other.page('login'), other.page('main')]);
+    await first.getByText('请您先阅读并同意').waitFor();
+    await first.getByLabel('已阅读并同意').check();
+    await first.getByRole('button', { name: '登录', exact: true }).click();
+    await until('the end of the login window', () => first.isClosed(), 60_000);
+    await main.evaluate(`import('@ob/renderer').then(({ host }) => {
+      setTimeout(() => host.wayOut.leave({ closeSystem: false, isAgreed: true }, () => location.reload()));
+    })`);
+    const second = await other.page('login');
+    // it would have begun by then
+    await second.getByText(/北方中心 \d+ms/).waitFor();
+    await second.waitForTimeout(500);
+    expect(await second.getByLabel('密码').inputValue()).toBe('');
+    expect(await second.getByRole('button', { name: '登录中' }).count()).toBe(0);
+  } finally {
+    await other.stop();
+  }
+});
