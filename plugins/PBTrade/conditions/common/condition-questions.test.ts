@@ -8,14 +8,14 @@ import { UnheardConditions } from './unheard';
 const order = { projectid: '7', stkid: '1:600000', bsflag: '0B' };
 
 /** One that has been sent arrives while its user reads the next question. */
-function desk(answers: readonly boolean[] = [], orders: readonly TradeRow[] = []) {
+function desk(answers: readonly boolean[] = [], orders: readonly TradeRow[] = [], doubt = '') {
   const clock = new ManualClock();
   const unheard = new UnheardConditions();
   const warnings: string[] = [];
   const questions: string[] = [];
   let arrive = () => {};
   const asking = new ConditionQuestions({
-    ...{ clock, unheard, priceDoubt: async () => '', warn: (text) => void warnings.push(text) },
+    ...{ clock, unheard, priceDoubt: async () => doubt, warn: (text) => void warnings.push(text) },
     cache: { getConditionOrder: () => new Map(orders.entries()) as never, lacksRecords: () => false },
     loads: { renew: async () => true, note: '' },
     choose: async () => undefined,
@@ -52,6 +52,14 @@ test('who says no to a repetition, and has the first one by then, isn’t given 
   for (let press = 0; press < 2; press++)
     expect(await asking.mayRepeat([{ ...order, fx_stkid: order.stkid }])).toBe(false);
   expect(questions).toHaveLength(2);
+});
+
+test('nor is who says no to its price, and sends it at another one', async () => {
+  const { asking, send, questions } = desk([true, false, false], [], '超出涨跌停');
+  send();
+  const row = { ...order, fx_stkid: order.stkid } as never as ConditionRow;
+  for (let press = 0; press < 2; press++) expect(await asking.meansPrices([row])).toBe(false);
+  expect(questions).toEqual([expect.stringContaining('结果未知'), '超出涨跌停是否仍按此提交？', questions[0]]);
 });
 
 test('who wants a strategy that the firm has already is asked, and not about another one', async () => {

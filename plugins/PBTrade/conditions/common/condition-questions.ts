@@ -55,8 +55,10 @@ export class ConditionQuestions {
     const ask = (doubt: string) => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
     const known = before.size && `${before.size}条与已有的条件单相同，可能已经下达过，再次提交会各触发一次。`;
     const text = `${known || ''}${again}`;
-    if (!(await askAgain({ text, cameSince }, orders, ask, clock)) || !(await isMeant())) return false;
+    const isAgreed = (await askAgain({ text, cameSince }, orders, ask, clock)) && (await isMeant());
+    // who says no doesn't know what has come while he read: he is asked before he sends the like
     const { came } = heldOf(orders);
+    if (!isAgreed) return false;
     if (came) warn(toldSince(came, orders.length - came));
     return !came;
   }
@@ -87,8 +89,8 @@ export class ConditionQuestions {
       (await this.host.confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` })) ? rows : undefined;
     const ask = () => (before.size ? this.chosenAgain(rows, before, message, again !== '') : askAll());
     const chosen = await (before.size || again || note ? askReader(ask, clock) : ask());
+    const { held, came } = heldOf(chosen ?? rows);
     if (!chosen) return undefined;
-    const { held, came } = heldOf(chosen);
     if (came) this.host.warn(toldSince(came, held.size - came));
     return new Set(chosen.filter((row) => !held.has(row)));
   }
