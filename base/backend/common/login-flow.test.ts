@@ -196,6 +196,7 @@ it('nothing is loaded before a password that must change has changed', async () 
   const refused = { errcode: -1, errmsg: '新密码至少6位' };
   const silent = { errcode: TIMED_OUT };
   const window = open({ [LOGIN]: [{ login }], [MODIFY_PWD]: [refused, silent, { rows: [{ newpwd: 'token 2' }] }] });
+  window.firm.update = { content: { version: '2' } };
   await window.login('100002');
   expect(window.last()).toMatchObject({ action: 'ChangePasswd', param: { rule: '至少6位' } });
   await window.say({ action: 'DoChangePwd', param: { oldpwd: '<p>', newpwd: '<q>' } });
@@ -205,7 +206,9 @@ it('nothing is loaded before a password that must change has changed', async () 
   expect(window.last()).toMatchObject({ action: 'ChangePwdFail', param: expect.stringContaining('可能已生效') });
   await window.say({ action: 'DoChangePwd', param: { oldpwd: '<p>', newpwd: '<better>' } });
   expect(window.calls.at(-1)).toMatchObject({ params: { uid: 100002, newpwd: '<better>' }, session: 's100002' });
-  expect(window.actions().slice(-2)).toEqual(['ChangePwdSuccess', 'LoadingFinished']);
+  expect(window.actions().slice(-2)).toEqual(['ChangePwdSuccess', 'SetUpdateInfo']);
+  // a login that goes on after an update needs the new one
+  expect(window.last()).toMatchObject({ param: { password: '<better>' } });
   expect(window.user().PB_GPARAMS.g_userpwd).toBe('token 2');
 });
 

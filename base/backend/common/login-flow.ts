@@ -151,12 +151,12 @@ export class LoginFlow implements Disposable {
     const menus = answer.menus.filter(({ granted }) => granted === '1').map(({ menuid }) => String(menuid));
     this.host.saveStationMatch(userId, { orgid: textOf(answer.user.orgid), menus });
     this.tell(progress.loggedIn);
-    if (answer.user.pwdmustmod === '1') await this.changePassword(answer, step);
+    const password = answer.user.pwdmustmod === '1' ? await this.changePassword(answer, step) : pwd;
 
     const update = this.host.findUpdate();
     baseInfo.onLogin(answer);
     await step(this.load());
-    await step(this.offerUpdate(request, await step(update)));
+    await step(this.offerUpdate({ ...request, password }, await step(update)));
     this.host.subscribe(uid, request);
     this.isFinished = true;
     channel.post({ action: 'LoadingFinished' });
@@ -202,8 +202,8 @@ export class LoginFlow implements Disposable {
     return accepted(await this.host.api.callLBMAsync(funcid, params, { ...this.limits, formatData: false }));
   }
 
-  /** Nothing else may be done before the user has a new password. */
-  private async changePassword({ user, session }: LoginAnswer, step: Step): Promise<void> {
+  /** Nothing else may be done before the user has a new password, which is answered. */
+  private async changePassword({ user, session }: LoginAnswer, step: Step): Promise<string> {
     const { api, channel, messages } = this.host;
     const rule = user.pwdmodrule || undefined;
     channel.post({ action: 'ChangePasswd', param: { message: '首次登录请修改密码', rule } });
@@ -218,7 +218,8 @@ export class LoginFlow implements Disposable {
       if (result.errcode === 0) {
         const [row] = result.data as TradeRow[];
         if (row) messages.bindPBGParams({ g_userpwd: textOf(row['newpwd']) });
-        return channel.post({ action: 'ChangePwdSuccess' });
+        channel.post({ action: 'ChangePwdSuccess' });
+        return passwords.newpwd;
       }
       channel.post({ action: 'ChangePwdFail', param: result.errcode === TIMED_OUT ? MAYBE_CHANGED : faultOf(result) });
     }
