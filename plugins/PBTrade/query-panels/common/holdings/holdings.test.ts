@@ -184,11 +184,18 @@ test('short positions: what contracts owe and what counters want back are one ro
   let tellHolding = (_changed: Iterable<TradeRow>) => {};
   let tellInstr = (_changed: Iterable<TradeRow>) => {};
   const clock = new ManualClock(0);
-  let [error, held, gap] = ['', 20, 50];
+  let [error, held, gap, note] = ['', 20, 50, ''];
+  let accounts = [{ projectid: 1, fundname: '云舟', projectname: '信用' }];
+  let tellNote = (_isAnew: boolean) => {};
   const shorts = new ShortPositions({
-    accounts: () => [{ projectid: 1, fundname: '云舟', projectname: '信用' }] as never,
+    accounts: () => accounts as never,
     contracts: {
       all: () => contracts,
+      note: () => note,
+      onNote: (listener) => {
+        tellNote = listener;
+        return { dispose() {} };
+      },
       onChange: (listener) => {
         tell = listener;
         return { dispose() {} };
@@ -235,6 +242,14 @@ test('short positions: what contracts owe and what counters want back are one ro
   tellInstr([{ projectid: 1, bsflag: bsFlagConst.ZXMQHQ }]);
   clock.advance(1000);
   await vi.waitFor(() => expect([...shorts.all()]).toEqual([]));
+  gap = 50;
+  await shorts.refresh();
+  expect([...shorts.all()]).toHaveLength(1);
+  // the line is down, and then somebody else has the account
+  note = '连接中断';
+  accounts = [];
+  tellNote(true);
+  expect([shorts.note(), ...shorts.all()]).toEqual([note]);
 });
 
 test('futures: a short position is green, and counts against the long ones when sorted by value', () => {

@@ -19,7 +19,7 @@ import {
 export interface ShortPositionsHost {
   /** Those that trade on credit. */
   accounts(): readonly (Account & TradeRow)[];
-  contracts: Pick<LiveRecords, 'all' | 'onChange'>;
+  contracts: LiveRecords;
   /** How much an account holds of a security, and which holdings have changed. */
   heldQty(projectid: unknown, market: string, stkcode: string): number;
   holdings: Pick<LiveRecords, 'onChange'>;
@@ -43,6 +43,7 @@ const SETTLE = 1000;
  * of securities that are kept for one account alone, only its counter knows.
  */
 export class ShortPositions implements LiveRecords {
+  /** Those too that are given back: what is sold again is the same row, which lists and prices know. */
   private readonly rows = new Map<string, TradeRow>();
   private readonly gaps = new Map<string, readonly TradeRow[]>();
   private readonly failed = new Set<string>();
@@ -56,6 +57,10 @@ export class ShortPositions implements LiveRecords {
 
   constructor(private readonly host: ShortPositionsHost) {
     host.contracts.onChange(() => this.update());
+    host.contracts.onNote?.((isAnew) => {
+      if (isAnew) this.update();
+      this.notes.fire(false);
+    });
     host.holdings.onChange((changed) => {
       if (!this.rows.size) return;
       const keys = [...changed].map((row) =>
@@ -74,12 +79,12 @@ export class ShortPositions implements LiveRecords {
   }
 
   all(): Iterable<TradeRow> {
-    return this.rows.values();
+    return [...this.rows.values()].filter((row) => !row['isEnded']);
   }
 
   note(): string {
-    const names = [...this.failed];
-    if (!names.length) return '';
+    const [note, names] = [this.host.contracts.note?.(), [...this.failed]];
+    if (note || !names.length) return note ?? '';
     return `${names[0]}${names.length > 1 ? `等${names.length}个账户` : ''}的专项缺口未能查询，到期数量可能不完整`;
   }
 
@@ -135,8 +140,8 @@ export class ShortPositions implements LiveRecords {
       const end = numberOf(contract[F.FN_END_DATE]);
       if (isOfAll && end && end <= today) count(row, F.FN_EX_CONTRACT_EXPIRE_QTY, left);
     }
-    for (const [projectid, gaps] of this.gaps) {
-      for (const gap of gaps) {
+    for (const { projectid } of this.host.accounts()) {
+      for (const gap of this.gaps.get(textOf(projectid)) ?? []) {
         const market = marketsOfCounters.get(textOf(gap['exchange_type'])) ?? '';
         const short = numberOf(gap['short_amount']) || 0;
         if (short > 0) count(at(projectid, market, textOf(gap['stock_code'])), F.FN_SHORT_AMOUNT, short);
@@ -153,8 +158,7 @@ export class ShortPositions implements LiveRecords {
       changed.push(kept);
     }
     for (const [kid, row] of this.rows) {
-      if (positions.has(kid)) continue;
-      this.rows.delete(kid);
+      if (positions.has(kid) || row['isEnded']) continue;
       changed.push(Object.assign(row, { isEnded: true }));
     }
     if (changed.length) this.changes.fire(changed);
