@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { captionText, Dict } from '../vocabulary/captions';
 import {
   calcInstrHedgeStatus,
   calcRatio,
@@ -31,6 +32,8 @@ describe('the status of an instruction', () => {
     ['nothing known', {}, ''],
   ])('%s', (_name, row, expected) => {
     expect(getInstrStatus(row)).toBe(expected);
+    // lists say it in words
+    if (expected) expect(captionText(Dict.ex_instr_status_cn, expected)).not.toBe('');
   });
 });
 

@@ -13,6 +13,8 @@ test.each([
   [['3', '3'], '3'],
   [['12', '12'], '12'],
   [['01', '10'], '01'],
+  [['6', '6'], '6'],
+  [['11', '11'], '11'],
   [[], '08'],
 ])('a basket of %j is %s', (states, expected) => {
   expect(inStates(...states)).toBe(expected);

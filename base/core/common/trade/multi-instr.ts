@@ -34,8 +34,11 @@ const statuses: readonly string[] = [
   status.canceled,
   status.ApproveReject,
   status.ExecReject,
+  status.confirmRejected,
+  status.dispatchRejected,
   status.OrderFail,
   status.AllMatch,
+  status.settle,
 ];
 
 /** The same for automatic chases. */

@@ -34,7 +34,7 @@ export function optionsOf(codes: readonly unknown[], names: Readonly<Record<stri
 
 const shownStates = [
   ...[exStatus.NotApprove, exStatus.NotExec, exStatus.NotOrder, exStatus.OrderComplete, exStatus.canceled],
-  ...[exStatus.ApproveReject, exStatus.OrderFail, exStatus.AllMatch],
+  ...[exStatus.ApproveReject, exStatus.ExecReject, exStatus.OrderFail, exStatus.AllMatch],
 ];
 
 export function instructionFilters(host: FilterHost) {
