@@ -18,6 +18,9 @@ const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_P
 simulatePages('intentions page', async (world) => {
   const { pick, between, chance, tell, pass, firm, clock } = world;
   const { exchange } = firm.practice;
+  // he could sell what his managers want to buy
+  for (const stkcode of CODES)
+    exchange.accounts.get(ACCOUNT)!.hold(exchange.security({ market: '1', stkcode }), 1_000_000);
   const window = await openWindow(world);
   const { hand } = window;
   const form = orderForm(world, hand);
@@ -83,6 +86,11 @@ simulatePages('intentions page', async (world) => {
     const qty = 100 * ++count;
     if (chance(30)) interfere(advice);
     await form.fill('num', String(qty));
+    // what two clicks do besides taking a price is no matter of the manager's side
+    const level = chance(40) && pick([...document.querySelectorAll('.beside-form .level:not(:disabled)')]);
+    for (let click = level ? 2 : 0; click > 0; click--) await hand.click(level as HTMLElement);
+    await pass(1000);
+    if (readable(form.form()).includes('可卖')) faults.push(`${name} is to be bought, and the form sells`);
     const before = exchange.instrs.size;
     const meant = { accounts: [projectid], side: '证券买入', code: stkcode, qty };
     tell(`orders ${qty} of ${name}, of which ${leftOf(advice)} are left`);
