@@ -30,9 +30,9 @@ export async function actOn(page, { key, button, asks, told }, menu, [instr, ...
     // others begin like one from Hong Kong, and wait for a choice
     if (stkcode && stkcode.length < 6) await page.getByRole('option').first().click({ timeout: 15_000 });
   }
-  // else what is open may stand below all that a basket has
+  // else a basket that is open may stand below all that others have
   const open = page.getByLabel('仅显示可撤指令').filter({ visible: true });
-  if (await open.count()) await open.setChecked(key !== undefined);
+  if (await open.count()) await open.setChecked(Boolean(key && bastketname));
   const rowOf = (number) => page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
   const row = rowOf(number);
   const box = row.locator('.check_box');

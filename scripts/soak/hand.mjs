@@ -210,13 +210,14 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told,
         // nothing of it can go out, and the question says why
         const refusal = await open.locator('.refusal').allInnerTexts();
         if (isPressed || !refusal.length || refusal.join().includes('结束后')) continue;
+        const text = (await open.innerText()).replace(/\s+/g, ' ');
         await page.keyboard.press('Escape');
-        return { said: 'kept', text: refusal.join(' '), asked };
+        return { said: 'kept', text, asked };
       }
       if (isLast) {
         isPressed = true;
         before.push(...asked);
-        press((await open.innerText()).replace(/\s+/g, ' '));
+        await press((await open.innerText()).replace(/\s+/g, ' '));
       } else if (asked.push(title) > 3 && !isPressed && asked.slice(-4).every((one) => one === title)) {
         // it says each time why it doesn't go on
         const text = await page.evaluate(() => window.heard.join(' '));

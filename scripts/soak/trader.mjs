@@ -1,6 +1,7 @@
 // A user at a terminal of his own. He trades whatever comes next by his luck, and logs in again whenever he has to.
 import { join } from 'node:path';
 import { actions, actOn } from './actions.mjs';
+import { canRepeat, insist } from './again.mjs';
 import { cancelAll, DESK } from './day-trader.mjs';
 import { instrsOf, isMadeUp, REBALANCED } from './found.mjs';
 import { pause, typeOrder, until } from './hand.mjs';
@@ -122,7 +123,7 @@ export class Trader {
   /** What went wrong last may still do so for a while. */
   async #comeBack(tries = 5) {
     try {
-      await this.#getReady();
+      await this.getReady();
     } catch (error) {
       this.tell(`isn't back yet: ${faultOf(error)}`);
       if (!tries) throw error;
@@ -134,7 +135,7 @@ export class Trader {
   async #work() {
     while (!this.#isStopped) {
       try {
-        await this.#getReady();
+        await this.getReady();
         await this.doNext();
         this.steps++;
       } catch (error) {
@@ -172,7 +173,7 @@ export class Trader {
   }
 
   /** Whatever has happened to his terminal: he goes on as its screen tells him. */
-  async #getReady() {
+  async getReady() {
     if (this.restarting) await this.restarting;
     // whatever has begun it anew may have failed halfway
     if (this.terminal.process.exitCode !== null || this.terminal.process.signalCode) await this.start();
@@ -261,6 +262,7 @@ export class Trader {
       await this.#leave();
     }
     if (!order.isPressed) this.orders.push({ ...order, said: 'kept', at: Date.now() });
+    else if (canRepeat(business)) await insist(this, order, typed, what);
   }
 
   #codeFor({ codes = [], held, unit, least = 10 * unit }, { projectid } = {}) {
