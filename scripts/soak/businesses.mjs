@@ -56,7 +56,7 @@ export const limitUps = ['600026', '000026'];
 /** Ordered on a page of its own, and in the list of this one. */
 const listed = { lists: '单券指令' };
 const forDayTraders = { ...order, ...listed, users: [100008, 100015] };
-const daySale = { menu: 'T0交易', key: 'F2', side: '卖出', isSale: true, held: /^00/, most: 9 };
+const daySale = { menu: 'T0交易', key: 'F2', side: '卖出', isSale: true, held: /^00\d{4}/, most: 9 };
 const byKeys = { menu: '快速下单', key: 'F1' };
 const credits = { menu: '单券指令', kind: credit, unit: 100 };
 const contracts = { menu: '股票期权', open: ['期权交易'], kind: options, unit: 1 };
