@@ -1,4 +1,12 @@
-import { cancellableOrderStatuses, PBDicts as F, PB_GSDT_InstrType, type TradeRow, textOf } from '@ob/trade';
+import {
+  cancellableOrderStatuses,
+  captionText,
+  Dict,
+  PBDicts as F,
+  PB_GSDT_InstrType,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 
 /** Its order is a part of a basket, or was made for a scheme. */
 export function isOfCombination(instr: TradeRow | undefined): boolean {
@@ -29,6 +37,9 @@ export function asAtCounter(row: TradeRow): TradeRow {
     ...{ transact_time: `${textOf(row[F.FN_ORDERDATE])}${time}`, side: row[F.FN_BSFLAG] },
     ...{ security_id: row[F.FN_STKCODE], security_symbol: row[F.FN_STKNAME], cl_ord_no: row[F.FN_ORDERSNO] },
     ...{ order_price: row[F.FN_ORDERPRICE], order_qty: row[F.FN_ORDERQTY], cum_qty: row[F.FN_MATCHQTY] },
-    ord_status: row[F.FN_ORDERSTATUS],
+    ...{
+      ord_status: row[F.FN_ORDERSTATUS],
+      [F.FN_ORDERSTATUS_S]: captionText(Dict.order_status, row[F.FN_ORDERSTATUS]),
+    },
   };
 }

@@ -10,7 +10,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { ListTabs, newList, Select, ShowMessageBox, tellOutcomes, toast, usePageCache } from '@ob/ui';
+import { ListTabs, newList, openInForm, Select, ShowMessageBox, tellOutcomes, toast, usePageCache } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -85,7 +85,14 @@ function pagesOf(desk: SimpleDesk) {
   const pageOf = (list: ListDescription) => newList(list, createCatalog({ tabIndex: list.name }));
   const ordersOf = (isCombine: boolean): ListDescription => {
     const all = accountOrders({ ...listHost(orders, []), ...own, canCancel });
-    return { ...all, actions: [cancelOrders(isCombine)], empty: '今天还没有委托' };
+    const action = cancelOrders(isCombine);
+    const take = openInForm((row) => void action.run([row]));
+    return {
+      ...{ ...all, actions: [action], empty: '今天还没有委托' },
+      open(row, isKey, isMoved) {
+        if (!isKey) take(row, isKey, isMoved);
+      },
+    };
   };
   return {
     HoldQry: pageOf({ ...accountHoldings(own), open: takeIntoForm }),
@@ -154,7 +161,12 @@ export const SimpleQueryBoard = observer(function SimpleQueryBoard({ desk }: { d
                   <SyncButton datafilter={SYNC_ACCT_DATAFILTER.FILTER_STOCKHOLD} />
                 </>
               ) : (
-                <SyncButton />
+                <>
+                  {(id === 'OrderQry' || id === 'CombineOrderQry') && (
+                    <span className="hint">双击明细可进行撤单操作</span>
+                  )}
+                  <SyncButton />
+                </>
               )
             }
           />

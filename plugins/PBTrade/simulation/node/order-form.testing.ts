@@ -118,6 +118,8 @@ export function orderForm(
     ): Promise<Answer> {
       const questionOfIt = () => (inside && question()?.matches(inside) ? undefined : question());
       let [isPressed, isAsked] = [false, false];
+      const messages = () => [...document.querySelectorAll('.tm-message')];
+      const before = messages();
       await begin();
       for (let left = PATIENCE; left > 0; left -= 100) {
         await pass(100);
@@ -155,9 +157,7 @@ export function orderForm(
         } else if (!asked && !isBusy()) {
           const text = readable(form()?.querySelector('.tm-form-message'));
           // he may have said that he wants no question, or a machine that has just woken has left out his press
-          const isLeftOut = [...document.querySelectorAll('.tm-message')].some((one) =>
-            /操作未执行/.test(readable(one)),
-          );
+          const isLeftOut = messages().some((one) => !before.includes(one) && /操作未执行/.test(readable(one)));
           const isSent = isPressed || (!isAsked && !text && !isLeftOut);
           return { said: isSent ? 'done' : 'kept', text, ...((isSent || !isAsked) && verdictIn(text)) } as Answer;
         }

@@ -85,6 +85,23 @@ simulatePages('simple page', async (world) => {
     await hurried.type(order);
     await pressOn(world, quick);
   };
+  /** As the list tells him: a double click on an order is the way to take it back. */
+  const takeBack = async () => {
+    const tab = labels('.list-tabs').find((one) => readable(one) === '委托');
+    if (!tab) return tell(`no list: ${readable(document.querySelector('#simpleTrade')).slice(0, 300)}`);
+    await hand.click(tab);
+    await pass(1500);
+    const rows = [...document.querySelectorAll('.GridRow')].filter(isSeen);
+    const row = rows.find((one) => /已报|部成/.test(readable(one)));
+    if (!row) return tell(`has no open order: ${rows.map(readable).join(' | ').slice(0, 300)}`);
+    for (let clicks = 0; clicks < 2; clicks++) await hand.click(row.querySelector('[role=gridcell]'));
+    await pass(300);
+    const asked = readable(question());
+    tell(`clicks twice on an order: ${asked}`);
+    if (isSeen(row) && !/撤单.*(已报|部成)/.test(asked))
+      faults.push(`a double click on an open order asked "${asked}"`);
+    await hand.press('Escape');
+  };
   /** He wants no question from now on. */
   const silence = async () => {
     await calm.type({ accounts: [], code: pick(CODES), qty: 100 * ++count });
@@ -102,6 +119,7 @@ simulatePages('simple page', async (world) => {
     if (stays) faults.push(`it can't be closed: ${stays}`);
     await sit();
     if (step % 5 === 0) await silence();
+    if (chance(30)) await takeBack();
     if (chance(70)) await orderWithCare();
     else if (chance(80)) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
