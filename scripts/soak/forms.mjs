@@ -68,6 +68,8 @@ export async function setCondition(page, { business, accounts, projectid, code, 
   await pause(1000);
   const send = form().locator('footer button').first();
   await until('what can be pressed', () => send.isEnabled());
+  // those of the day before may have been loaded meanwhile
+  if (await unfinished.count()) await page.keyboard.press('Escape');
   press(`条件单 ${code}`);
   await send.click();
   const rows = form().locator('.condition-orders tbody');

@@ -215,9 +215,12 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told,
         return { said: 'kept', text, asked };
       }
       if (isLast) {
+        const text = (await open.innerText()).replace(/\s+/g, ' ');
+        // a message that has just come above it would take the key
+        if ((await titleOf(open)) !== last) continue;
         isPressed = true;
         before.push(...asked);
-        await press((await open.innerText()).replace(/\s+/g, ' '));
+        await press(text);
       } else if (asked.push(title) > 3 && !isPressed && asked.slice(-4).every((one) => one === title)) {
         // it says each time why it doesn't go on
         const text = await page.evaluate(() => window.heard.join(' '));
