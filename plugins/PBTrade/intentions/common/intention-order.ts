@@ -82,6 +82,7 @@ function intentionTrade({ credit, pledge }: Pick<IntentionOrderHost, 'credit' | 
     type: BusinessType.intention_trade,
     accountField: 'projectid',
     hasNoQuickKeys: true,
+    keepsToLimits: true,
     sides,
     fields: (order) => [
       ...stockFields(order).map((field) => (given.has(field.name) ? { ...field, hidden: true } : field)),
@@ -201,17 +202,6 @@ export class IntentionOrderStore extends OrderModel {
     if (stock && isHKMarket(stock.market)) return `港元　参考汇率 ${exchangeRateOf(this)}`;
     if (!stock || !isBond(this)) return undefined;
     return desk.bonds.priceNote(value);
-  }
-
-  /** What is typed beyond the day's limits comes back to them when the user is done. */
-  override enterPrice(isTyped: boolean): void {
-    super.enterPrice(isTyped);
-    const { priceMode, price } = this.form.values;
-    const value = numberOf(price);
-    if (isTyped || priceMode !== PriceMode.LIMIT_PRICE || !(value > 0)) return;
-    const [highest, lowest] = [this.quote?.maxrisevalue, this.quote?.maxdownvalue].map((one) => numberOf(one) || 0);
-    if (highest && value > highest) this.takePrice(highest);
-    else if (lowest && value < lowest) this.takePrice(lowest);
   }
 
   /**

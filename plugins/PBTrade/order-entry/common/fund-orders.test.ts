@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import { Asset, ManualClock, OriParamValue, PBDicts, type Security, toDisposable, userPostsOf } from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
@@ -37,6 +38,7 @@ const cardFundRequest = issues.cardFundRequest(issuers);
 const send = vi.fn<OrderHost['send']>();
 const refusal = vi.fn<NonNullable<OrderHost['algorithmRefusal']>>();
 let funds: OrderHost['accounts']['accounts'];
+let quoted: CachedQuote | undefined;
 
 function open(business: OrderBusiness): OrderModel {
   const clock = new ManualClock(1_000_000);
@@ -56,7 +58,10 @@ function open(business: OrderBusiness): OrderModel {
       posts: () => userPostsOf('im'),
     }),
     accounts: { accounts: funds, onChange: () => toDisposable(() => {}), untick() {} },
-    watchQuote: () => toDisposable(() => {}),
+    watchQuote(_stock, onQuote) {
+      if (quoted) onQuote(quoted);
+      return toDisposable(() => {});
+    },
     settings: { get: () => undefined, set: () => undefined },
   });
   model.watch();
@@ -151,4 +156,22 @@ test.each([
   const { TradePanel } = OriParamValue.parse(requests[0]!.datas![0]!['ori_paramvalue']);
   // no compliance service and no pool of borrowed money has to do with funds
   expect(Object.keys(TradePanel ?? {}).filter((name) => ['cash_type', 'pellmar'].includes(name))).toEqual([]);
+});
+
+test.each([
+  ['5', '4.400'],
+  ['3', '3.600'],
+  ['4.1', '4.1'],
+])('a price of %s that is typed for a fund becomes %s as its user goes on', (typed, kept) => {
+  quoted = { market: '1', stkcode: '510050', lastprice: 4, closeprice: 4, maxrisevalue: 4.4, maxdownvalue: 3.6 };
+  const order = open(fundTrade);
+  order.form.set({ stock: etf });
+  const watching = order.watch();
+  quoted = undefined;
+  order.enterPrice(true);
+  order.typePrice(typed);
+  expect(order.form.values.price).toBe(typed);
+  order.enterPrice(false);
+  expect(order.form.values.price).toBe(kept);
+  watching.dispose();
 });

@@ -10,6 +10,7 @@ export const fundTrade: OrderBusiness = {
   ...stockForm,
   type: 'fund_trade',
   unit: '份',
+  keepsToLimits: true,
   rules: ({ fund }) => fund.trade,
   admits: ({ stktype }) => isFundStkType(stktype),
 };

@@ -91,6 +91,8 @@ export interface OrderBusiness {
   watch?(order: OrderModel): Disposable;
   /** Trades after hours at the closing price. */
   readonly isFixedPriceMode?: boolean;
+  /** What is typed beyond the day's limits comes back to them when the user is done. */
+  readonly keepsToLimits?: boolean;
   /** Its exchanges have one kind of market order each, so that there is none to choose. */
   readonly hasOneMarketOrder?: boolean;
   /** The only kinds of quantity that it has. As a function: whatever is bought or sold. */

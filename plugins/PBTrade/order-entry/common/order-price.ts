@@ -19,6 +19,7 @@ import {
   toDisposable,
   toFixed,
   untilKnown,
+  withinLimits,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from '../../rules/common/order-form';
@@ -82,6 +83,8 @@ export interface PricedBusiness {
   readonly isFixedPriceMode?: boolean;
   /** What is typed as its price is no price of its security, such as a rate: no quote fills it in. */
   readonly isRate?: boolean;
+  /** What is typed beyond the day's limits comes back to them when the user is done. */
+  readonly keepsToLimits?: boolean;
   fields(order: AnyPricedOrder): readonly OrderField[];
   priceOf?(order: AnyPricedOrder): number;
   /** The price of a chosen security, where none of its quotes has a part in it. */
@@ -223,6 +226,11 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
   /** The user is in the price box, or has left it. */
   enterPrice(isTyped: boolean): void {
     this.isPriceTyped = isTyped;
+    const { quote, form, business } = this;
+    const price = numberOf(form.values.price);
+    if (isTyped || !business.keepsToLimits || !quote || form.values.priceMode !== LIMIT_PRICE || !(price > 0)) return;
+    const kept = withinLimits(quote, price);
+    if (kept !== price) this.takePrice(kept);
   }
 
   /** What an order on this side would go out at: another side may follow another price. */
