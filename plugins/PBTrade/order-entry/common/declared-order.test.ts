@@ -21,7 +21,11 @@ function open(
     ...{ holding: () => undefined, bond: () => undefined, on: () => toDisposable(() => {}) },
   } as unknown as DeclaredHost['cache'];
   const instrOrderMulti = vi.fn(async () => []);
-  const host = { cache, isTrader: () => false } as never;
+  const cards = [
+    { projectid: 1, market: bond.market, seat: '31200' },
+    { projectid: 1, market: '0', seat: '077300' },
+  ];
+  const host = { cache: { ...cache, getStkholder: () => cards }, isTrader: () => false } as never;
   const ask = vi.fn(async (_question: DeclaredQuestion) => outcome);
   const order = new DeclaredOrder(
     { ...negotiated(async () => ({})), ...more },
@@ -78,6 +82,14 @@ test('a quantity ends with its security, and the account with a side that it can
   expect(order.form.values).toMatchObject({ num: '', projectid: 1 });
   order.choose({ projectid: 2 });
   expect(order.form.values.projectid).toBe('');
+});
+
+test('who agrees on a block trade reads the seat that the other side has to declare', () => {
+  const { order } = open();
+  const told = () => order.business.figures!['targetSeat']!(order);
+  expect(told()).toEqual([]);
+  order.choose(typed);
+  expect(told()).toEqual([{ label: '本方席号', value: '31200' }]);
 });
 
 test('what is asked is what is sent', async () => {

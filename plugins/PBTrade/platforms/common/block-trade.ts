@@ -8,6 +8,7 @@ import {
   type DeclaredRules,
   declared,
   declaredFields,
+  type Figure,
 } from '../../order-entry/common/declared-order';
 
 // Large trades that two sides agree on, away from the book. Who looks for another side declares an intention.
@@ -39,6 +40,12 @@ const text = (name: string) => (input: TradeRow) => textOf(input[name]);
 const { unrestricted } = reductionTypes;
 const isOfShares = ({ stock, bsflag }: DeclaredOrder) => saysWhichShares(bsflag, stock?.stktype ?? '');
 
+/** The other side has to declare it. */
+function ownSeat({ asset, stock, host }: DeclaredOrder): readonly Figure[] {
+  const value = asset && stock && host.rules.bond.blockTrade.getSeat(asset.projectid, stock.market);
+  return value ? [{ label: '本方席号', value }] : [];
+}
+
 /** Both sides declare it with the same number. */
 export const negotiated = (declare: Declare): DeclaredBusiness => ({
   ...blockTrade,
@@ -57,6 +64,7 @@ export const negotiated = (declare: Declare): DeclaredBusiness => ({
   input: (order) => (isOfShares(order) ? { isReductionType: order.form.values['reductionType'] } : {}),
   prepare: declare,
   partner: { targetSeat: 'targetseat' },
+  figures: { targetSeat: ownSeat },
   sent: (order) => order.form.set({ reductionType: unrestricted }),
   steps: ['stock', 'price', 'num', 'targetSeat', 'contractno'],
   bsflagOf: bySide(DZJYB, DZJYS),
