@@ -92,6 +92,11 @@ it('gives back shares of a fund that is sold over the counter', async () => {
     projectid === 1011 && stkcode === held!.stkcode;
   const instr = await until('the instruction', () => [...practice.exchange.instrs.values()].find(isMeant));
   expect(instr).toMatchObject({ bsflag: '04', market: 'W', instrqty: 1000 });
+  // who takes it back reads it in shares, too
+  await main.locator('.list-panel:visible .GridRow', { hasText: held!.stkcode }).first().locator('.check_box').click();
+  await press(main, 'F5');
+  await main.locator('dialog[open]').getByText('赎回数量').waitFor();
+  await press(main, 'Escape');
 });
 
 it('a double click on such a fund that is held begins to give it back', async () => {

@@ -138,6 +138,8 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ stockMinstrCancelInstr: basketCancel, stockStopAddition: basketCancel, stockMinstrStopAddition: basketCancel },
   ...{ fundCancel, multiFundCancel: fundCancel, otcfundCancelOrder: fundCancel },
   ...{ singleInstrQXAlgoBatchStop: algorithmList, singleInstrQXAlgoBatchRestart: algorithmList },
+  ...{ minstrQXAlgoBatchStop: algorithmList, minstrQXAlgoBatchRestart: algorithmList },
+  ...{ fileQXAlgoBatchStop: algorithmList, fileQXAlgoBatchRestart: algorithmList },
   ...{ bondQXAlgoBatchStop: algorithmList, bondQXAlgoBatchRestart: algorithmList },
   ...{ fundQXAlgoBatchStop: algorithmList, fundQXAlgoBatchRestart: algorithmList },
   ...{ multi_fund_tradeQXAlgoBatchStop: algorithmList, multi_fund_tradeQXAlgoBatchRestart: algorithmList },

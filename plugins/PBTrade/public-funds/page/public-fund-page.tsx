@@ -37,7 +37,7 @@ import { declaredHost } from '../../order-entry/page/declared-host';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { dayTabsOf, messageTab, orders } from '../../query-panels/page/query-tabs';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { cancelInstructions, orderActions } from '../../workflow/page/list-actions';
+import { cancelAs, orderActions } from '../../workflow/page/list-actions';
 import { fundHoldings } from '../common/fund-holdings';
 import { fundOrders } from '../common/fund-orders';
 import { categoryNames, limitsOf, phaseOf } from '../common/fund-product';
@@ -200,7 +200,7 @@ const orderList = () =>
 const redeem = (holding: TradeRow) => void storeOf().redeem(holding);
 
 const tabs: readonly DayTab[] = [
-  ...dayTabsOf('fundManage', isMeant, { actions: [cancelInstructions] }).map((tab) =>
+  ...dayTabsOf('fundManage', isMeant, { actions: [cancelAs('otcfundCancelOrder')] }).map((tab) =>
     tab.id === 'instrOrderQry' ? { ...tab, describe: orderList } : tab,
   ),
   {

@@ -54,6 +54,8 @@ export function editFault(rows: readonly TradeRow[]): 'ended' | 'waiting' | '' {
 
 /** Each business has its own, as it has for cancelling. */
 const questions: Readonly<Partial<Record<PopupKey, Readonly<Record<AlgoOperation, PopupKey>>>>> = {
+  stockMinstrCancelInstr: { stop: 'minstrQXAlgoBatchStop', restart: 'minstrQXAlgoBatchRestart' },
+  fileTradeCancelInstr: { stop: 'fileQXAlgoBatchStop', restart: 'fileQXAlgoBatchRestart' },
   fundCancel: { stop: 'fundQXAlgoBatchStop', restart: 'fundQXAlgoBatchRestart' },
   bondCancel: { stop: 'bondQXAlgoBatchStop', restart: 'bondQXAlgoBatchRestart' },
   multiFundCancel: { stop: 'multi_fund_tradeQXAlgoBatchStop', restart: 'multi_fund_tradeQXAlgoBatchRestart' },
