@@ -112,6 +112,11 @@ export class CancelReorder {
     return this.waiting !== undefined;
   }
 
+  /** The cancel before has found some. */
+  get hasOld(): boolean {
+    return Boolean(this.waiting?.old.kids.length);
+  }
+
   /** An order goes out as soon as the old ones are gone. */
   get isWanted(): boolean {
     return this.waiting?.isWanted === true;

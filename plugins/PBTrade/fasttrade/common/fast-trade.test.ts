@@ -245,6 +245,22 @@ describe('a key and Enter', () => {
     expect(sent().length).toBe(2);
   });
 
+  test('order nothing after the second of two cancels that found nothing, for as long as after the first', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.enter();
+    await settle();
+    trade.cancelling([]);
+    clock.advance(2700);
+    trade.cancelling([]);
+    clock.advance(1200);
+    trade.now.typePrice('10.05');
+    trade.enter();
+    await settle();
+    expect([sent().length, trade.now.form.errorMsg]).toEqual([1, expect.stringContaining('未再次下单')]);
+  });
+
   test('order in another security after a cancel that found nothing there, whatever became of the last one', async () => {
     const { trade } = open();
     await pick(trade);

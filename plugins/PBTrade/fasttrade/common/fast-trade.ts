@@ -215,7 +215,7 @@ export class FastTrade implements Disposable {
     const open = by('open');
     const meant = open.length ? open : by('filled');
     // a key that comes twice is for what the first one took back
-    if (!meant.length && reorder.isWaiting) return;
+    if (!meant.length && reorder.hasOld) return;
     if (!meant.length && this.insteadAt === this.place) this.spend(true);
     if (!meant.length && !this.isSpent) return;
     // also where the price was changed between the two
