@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { ManualClock } from '../../base/core/common/clock';
 import { GATEWAY_STATUS, IPC_EVENTS, RECEIVE_EVENTS } from '../../base/core/common/ipc-events';
 import { Emitter } from '../../base/core/common/lifecycle';
+import { LocalGateway } from '../../base/renderer/common/local-gateway';
 import { settle, testBus } from '../../shared/common/bus.testing';
 import { runGatewayService } from './gateway-service';
 
@@ -12,6 +13,7 @@ it('serves again what was asked for after the service fell over, and tells both 
   const [main, trade, receive] = [bus.place(0).ipc, bus.place(1).ipc, bus.place(2).ipc];
   main.handle(IPC_EVENTS.invoke.getTradeWinId, () => 1);
   main.handle(IPC_EVENTS.invoke.getReceiveWinId, () => 2);
+  main.handle(IPC_EVENTS.invoke.getGatewayWinId, () => 3);
   const told: unknown[] = [];
   trade.on(GATEWAY_STATUS, (_event, message) => told.push(message));
   receive.on(RECEIVE_EVENTS.notifyPushStream, (_event, message) => told.push(message));
@@ -41,6 +43,13 @@ it('serves again what was asked for after the service fell over, and tells both 
   const init = { type: 'init', dbDirPath: '/db' };
   expect(services[0]?.sent).toEqual([init, order, rows]);
   expect(told).toEqual([{ isEnableIncrExport: true }, { status: '1' }]);
+
+  // a receive process that took the place of another hears by the answer that its rows are wanted
+  const gateway = new LocalGateway(trade);
+  gateway.onRestart(() => void gateway.send(order));
+  for (const state of ['close', 'reconnect']) main.sendTo(1, IPC_EVENTS.pb.sendWsConnectionStatus, state);
+  await settle();
+  expect(services[0]?.sent.slice(3)).toEqual([order]);
 
   clock.advance(60_000);
   services[0]?.close.fire(null);

@@ -1,6 +1,6 @@
 import type { Ipc } from '../../../shell/common/types';
 import { GATEWAY_STATUS, IPC_EVENTS } from '../../core/common/ipc-events';
-import type { Disposable } from '../../core/common/lifecycle';
+import { type Disposable, DisposableStore } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 
 /** The trading window's line to the process that serves other programs of this machine. */
@@ -18,8 +18,16 @@ export class LocalGateway {
     return this.ipc.on(GATEWAY_STATUS, (_event, status) => listener(status));
   }
 
-  /** It was made anew, and has forgotten what it was told. */
+  /**
+   * It was made anew, and has forgotten what it was told; or the receive process was, which hears only from the service's next answer
+   * that somebody wants its rows.
+   */
   onRestart(listener: () => void): Disposable {
-    return this.ipc.on(IPC_EVENTS.pb.sendGatewayWinReload, () => listener());
+    const owned = new DisposableStore();
+    owned.add(this.ipc.on(IPC_EVENTS.pb.sendGatewayWinReload, () => listener()));
+    owned.add(
+      this.ipc.on(IPC_EVENTS.pb.sendWsConnectionStatus, (_event, state) => state === 'reconnect' && listener()),
+    );
+    return owned;
   }
 }
