@@ -32,10 +32,11 @@ export class Approver extends Trader {
     if (!waiting.length) return pause(2000);
     const isPass = this.luck() < 0.8;
     const word = isPass ? this.yes : '拒绝';
-    await main.getByRole('button', { name: new RegExp(`${word}.*\\([1-9]`) }).click({ timeout: 15_000 });
+    // a colleague may have taken all of it
+    await main.getByRole('button', { name: new RegExp(`${word}.*\\([1-9]`) }).click({ timeout: 5000 });
     // a message that comes meanwhile stands above it, and has a button of its own
     const question = main.locator('dialog[open]', { has: main.getByLabel('拒绝原因') });
-    const none = main.getByText(/没有选中可/);
+    const none = main.getByText(/没有选中可|您无法对/);
     await question.or(none).first().waitFor({ timeout: 15_000 });
     // a colleague was quicker
     if (await none.count()) return main.keyboard.press('Escape');
