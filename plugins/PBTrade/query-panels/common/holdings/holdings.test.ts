@@ -241,10 +241,12 @@ test('short positions: what contracts owe and what counters want back are one ro
   [error, gap] = ['', 0];
   tellInstr([{ projectid: 1, bsflag: bsFlagConst.ZXMQHQ }]);
   clock.advance(1000);
+  const [row] = shorts.all();
   await vi.waitFor(() => expect([...shorts.all()]).toEqual([]));
+  // sold once more it is the row that lists and prices know
   gap = 50;
   await shorts.refresh();
-  expect([...shorts.all()]).toHaveLength(1);
+  expect([...shorts.all()][0]).toBe(row);
   // the line is down, and then somebody else has the account
   note = '连接中断';
   accounts = [];
