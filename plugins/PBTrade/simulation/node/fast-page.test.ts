@@ -96,9 +96,9 @@ simulatePages('fast page', async (world) => {
     if (chance(30)) await fill(hand, field('委托价格'), price());
     // his computer may have slept over it
     if (clock.passed() - pressedAt > 2000) return;
+    const enteredAt = clock.passed();
     await enter();
     if (!chance(30)) return;
-    const enteredAt = clock.passed();
     await pass(between(10, READING - 200));
     if (clock.passed() - enteredAt < READING) await enter();
   };
