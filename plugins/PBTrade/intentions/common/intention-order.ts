@@ -19,7 +19,6 @@ import {
   type TradeRow,
   textOf,
   toDisposable,
-  toFixed,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { AlgoSelectionStore } from '../../algorithms/common/algo-store';
@@ -39,6 +38,7 @@ import type { SelectedAccount } from '../../rules/common/order-form';
 import type { getSDK } from '../../rules/common/order-sdk';
 import { bsflagLabels } from './intention-labels';
 import { STATUS, statusTexts } from './intention-list';
+import { beyondManagers } from './managers-price';
 
 // The form that makes an instruction of an intention. Account, security and side are the manager's; price and quantity are
 // the trader's, within the price that the manager names.
@@ -261,11 +261,7 @@ export class IntentionOrderStore extends OrderModel {
 
   /** Says why a price doesn't keep to the manager's, wherever it is typed; or ''. */
   checkPrice(typed: unknown = this.form.values.price): string {
-    const { limitPrice: limit, side, decimals } = this;
-    const price = numberOf(typed);
-    const isBuy = side.theme === 'buy';
-    if (!limit || (isBuy ? price <= limit : price >= limit)) return '';
-    return `指令价格${isBuy ? '超过' : '低于'}指令限定价格${toFixed(limit, decimals)}`;
+    return beyondManagers(this.limitPrice, numberOf(typed), this.form.values, this.decimals);
   }
 
   /** Says why its manager no longer wants it, or ''. */

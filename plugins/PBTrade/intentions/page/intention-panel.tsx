@@ -1,5 +1,6 @@
 import {
   CashType,
+  Dict,
   PBDicts as F,
   formatMoneyDefault,
   formatQty,
@@ -128,17 +129,18 @@ const Algorithm = observer(function Algorithm({ order }: { order: IntentionOrder
   const { stock, business, form, hasOwnPrices, limitPrice } = order;
   const { opType } = form.values;
   const isBond = isBondStkType(stock?.stktype ?? '', stock?.stkcode);
-  const chasing = useMemo(
-    () => createAutoOrderHandicap({ opType }, business.type, isBond),
-    [opType, business.type, isBond],
-  );
+  const isLimited = limitPrice > 0;
+  const chasing = useMemo(() => {
+    const options = createAutoOrderHandicap({ opType }, business.type, isBond);
+    return isLimited ? { ...options, mode: Dict.price_mode_autoAddOrder2Bond } : options;
+  }, [opType, business.type, isBond, isLimited]);
   return (
     <AlgorithmField
       selection={order.algorithm as AlgoSelectionStore}
       options={chasing}
       market={stock?.market}
       hasOwnPrices={hasOwnPrices}
-      isLimited={limitPrice > 0}
+      isLimited={isLimited}
     />
   );
 });

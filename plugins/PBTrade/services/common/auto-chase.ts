@@ -16,6 +16,7 @@ import {
   marketType,
   numberOf,
   PriceMode,
+  PriceType,
   processLog,
   type RowOutcome,
   raceTimeout,
@@ -31,6 +32,7 @@ import { priceAtSending } from '../../confirm-popups/common/price-at-sending';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { requestTables, tableOf } from '../../data/common/request-tables';
+import { type Intentions, managersPrice, withinManagers } from '../../intentions/common/managers-price';
 
 const { instr_algo_status } = Constants;
 const TAG = '[AutoAddOrder]';
@@ -73,10 +75,11 @@ interface Stopping extends StopFlags {
 
 export interface ChaseHost {
   readonly clock: Clock;
-  readonly cache: Pick<TradeCache, 'stock' | 'quote'> & {
-    getInstr(): ReadonlyMap<string, TradeRow>;
-    lacksRecords(projectid: unknown): boolean;
-  };
+  readonly cache: Pick<TradeCache, 'stock' | 'quote'> &
+    Intentions & {
+      getInstr(): ReadonlyMap<string, TradeRow>;
+      lacksRecords(projectid: unknown): boolean;
+    };
   readonly requests: Pick<
     TradeRequestService,
     'additionalOrder' | 'isStopAsked' | 'stopAgain' | 'stopAutoAddOrder' | 'stopAutoAddOrderSimple'
@@ -353,7 +356,7 @@ export class AutoAddOrderService implements Disposable {
       }
     }
     for (const group of byInstruction(due)) {
-      const params = additionOf(group);
+      const params = additionOf(group, managersPrice(cache, group[0]!) > 0);
       processLog.info(TAG, 'add.params:', JSON.stringify(params));
       const kids = group.map(kidOf);
       const hear = (error?: LbmAnswer | null) => {
@@ -374,7 +377,10 @@ export class AutoAddOrderService implements Disposable {
     const isShare = isGpStkType(this.host.cache.stock(market, stkcode)?.stktype ?? '');
     const ofMarket = isShare ? prices[ownPriceType[market] ?? ''] : '';
     const priceType = textOf(pricemode === PriceMode.MARKET_PRICE ? ofMarket : prices['pricetype']);
-    return priceAtSending(this.host.cache, instr, { priceMode: textOf(pricemode), priceType });
+    const found = priceAtSending(this.host.cache, instr, { priceMode: textOf(pricemode), priceType });
+    const price = found.price && withinManagers(managersPrice(this.host.cache, instr), found.price, instr);
+    // a price that its manager has named is no matter of the market
+    return price === found.price ? found : { ...found, price, doubt: '' };
   }
 
   /** At once, and again until the firm's records say that they have ended. */
@@ -487,9 +493,14 @@ function entryOf(instr: TradeRow): TradeRow {
   return { id: kidOf(instr), interval, left, num, data: instr };
 }
 
-/** One request an instruction. Its first record says how the round is priced. */
-function additionOf(group: readonly TradeRow[]): TradeRow {
-  const prices = paramsOf(group[0]!)?.params ?? {};
+const atLimit: TradeRow = { pricemode: PriceMode.LIMIT_PRICE, pricetype: PriceType.SUBPIRCETYPE };
+
+/**
+ * One request an instruction. Its first record says how the round is priced. Where a manager has named a price the firm takes
+ * what is sent, and doesn't follow the market itself.
+ */
+function additionOf(group: readonly TradeRow[], isLimited: boolean): TradeRow {
+  const prices = isLimited ? atLimit : (paramsOf(group[0]!)?.params ?? {});
   const { pricemode, pricetype } = prices;
   const names = ['sz_pricetype', 'sh_pricetype', 'bj_pricetype', 'offsettype', 'offset'];
   return {

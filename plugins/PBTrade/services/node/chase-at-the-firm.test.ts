@@ -62,7 +62,7 @@ function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
 }
 
 /** At a price that the market won't come to. */
-async function place({ cache, rules }: Window, params: TradeRow = {}) {
+async function place({ cache, rules }: Window, params: TradeRow = {}, more: TradeRow = {}) {
   const { common } = rules.instr;
   const last = Number(firm.securities.get('1:600000')!['closeprice']);
   const price = Math.ceil(last * 91) / 100;
@@ -72,7 +72,7 @@ async function place({ cache, rules }: Window, params: TradeRow = {}) {
   const chase = { interval: 5, num: 3, priceMode: PriceMode.FOLLOW_PRICE, priceType: PriceType.RAISE_LIMIT_PRICE };
   const [answer] = await common.instrOrderMulti({
     datas: common.calcOrderData(input).map((row) => instrRowOf(row)),
-    params: { $autoAddOrder: { ...chase, ...params } },
+    params: { $autoAddOrder: { ...chase, ...params }, ...more },
   });
   return firm.bookedBy(answer!)!;
 }
@@ -92,6 +92,30 @@ test('a chase orders what is left at a fresh price, to the last share, and is st
     true,
   );
   expect([...firm.practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid)).toHaveLength(2);
+  service.dispose();
+  window.line.close();
+});
+
+test('a chase for an intention never orders beyond the price that its manager names, also where he has named it since', async () => {
+  const window = await firm.open();
+  const { ask, queued, service } = follow(window);
+  const { exchange } = firm.practice;
+  const last = Number(firm.securities.get('1:600000')!['closeprice']);
+  const stock = { market: '1', stkcode: '600000', bsflag: '0B' };
+  for (const priceMode of [PriceMode.FOLLOW_PRICE, PriceMode.MARKET_PRICE]) {
+    const advicesno = exchange.advise({ ...stock, name: '', projectid: PROJECT, qty: 300, deadline: 0 });
+    const instr = await place(window, { priceMode }, { advicesno });
+    await vi.waitFor(() => expect(queued().some(({ id }) => id === instr.kid)).toBe(true));
+    const price = Math.ceil(last * 92) / 100;
+    exchange.changeAdvice(advicesno, { price });
+    await vi.waitFor(() => expect(window.cache.getAdvice().get(`${advicesno}`)!['adviceprice']).toBe(price));
+    ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
+    const prices = () =>
+      [...exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid).map((order) => order.orderprice);
+    await vi.waitFor(() => expect(prices()).toHaveLength(2), 3000);
+    expect(prices()[1]).toBeLessThanOrEqual(price);
+    exchange.cancelInstr(instr.instrsno, '600000SS');
+  }
   service.dispose();
   window.line.close();
 });

@@ -11,6 +11,7 @@ import { PriceParams } from '../../confirm-popups/page/price-params';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { managersFault } from '../../intentions/common/managers-price';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { chaseRequest } from '../common/chase';
 import { heardOfExchange } from '../common/thrown-out';
@@ -51,6 +52,7 @@ export async function chaseWithConfirm(
     ),
     renewed: (instr) => chaseRow(tradeCacheStore, instr),
     header: () => <PriceParams store={store} />,
+    faultOf: (row) => managersFault(tradeCacheStore, row),
     async allows(chosen) {
       if (!(await checkNextPersons(chosen, 'additional'))) return false;
       if (!option || store.choices.priceMode === PriceMode.MARKET_PRICE) return true;

@@ -27,6 +27,7 @@ import { TransferButton } from '../../confirm-popups/page/confirm-content';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager } from '../../data/page/trade-requests';
 import { instructionsOf, useInstructions } from '../../data/page/use-instructions';
+import { beyondManagers, managersPrice } from '../../intentions/common/managers-price';
 import { rowHost } from '../../lists/page/list-host';
 import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { ToldAlgorithms } from '../common/told-algorithms';
@@ -84,7 +85,10 @@ class AlgoEdit {
 
   get error(): string {
     const isPriced = !this.hasPrice || this.isAnyPrice || Number(this.price) > 0;
-    return isPriced ? this.params.error : '请输入价格';
+    if (!isPriced) return '请输入价格';
+    const { latest } = this;
+    const beyond = this.hasPrice && beyondManagers(managersPrice(tradeCacheStore, latest), Number(this.price), latest);
+    return beyond || this.params.error;
   }
 }
 

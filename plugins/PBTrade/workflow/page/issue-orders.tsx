@@ -26,6 +26,7 @@ import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoAuthFault, mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
+import { managersFault } from '../../intentions/common/managers-price';
 import { returnKey, returnsOrdered } from '../../rules/common/credit-calc';
 import { closingRow, makeUpRow, mayStillMatch, wholeUnits } from '../../rules/common/make-up';
 import { algorithms } from '../../rules/page/order-rules';
@@ -160,6 +161,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
         header: (confirmation) => <IssueHeader {...{ terms, prices, confirmation }} />,
         panel: <IssueParams {...{ terms, selection }} />,
         tryRow: (row) => tryRow(inUnits(row)),
+        faultOf: (row) => managersFault(tradeCacheStore, row),
         allows: async (chosen) => {
           const { algorithm } = terms;
           if (!(await mayUseAlgorithm(chosen, algorithm))) return false;
