@@ -79,6 +79,8 @@ export function makeUpRow(cache: Cache & Orders, instr: TradeRow): TradeRow {
     ...{ qty: wholeUnits(row), inputNum: wholeUnits(row) },
     ...{ combid: instr[F.FN_COMBID], schemeid: instr[F.FN_SCHEMEID], schemename: instr[F.FN_SCHEMENAME] },
     ...{ cashType: instr[F.FN_CASHGROUP_PROP], secuid: instr[F.FN_SECUID] },
+    // it is still what its manager wants
+    ...(numberOf(instr[F.FN_ADVICESNO]) > 0 && { advicesno: instr[F.FN_ADVICESNO] }),
     chased_instr_list: [{ instrsno: instr[F.FN_INSTRSNO], stkid: getStkid(instr) }],
   };
 }

@@ -59,7 +59,7 @@ function requestsOf(
   };
   return rows.map((row) => {
     const { inputNum, numType = numTypeConst.NUM_TYPE, stkType, opType, cashType, compact_id_str } = row;
-    const { chased_instr_list, schemeid } = row;
+    const { chased_instr_list, schemeid, advicesno } = row;
     const arbitrage = etf ?? row['etf'];
     const typed = OriParamValue.setVal('{}', TradePanel, {
       cash_type: cashType ?? cash_type,
@@ -75,7 +75,7 @@ function requestsOf(
     );
     const own = { ...(compact_id_str ? { compact_id_str } : {}), ...(schemeid ? { schemeid } : {}) };
     // the instruction whose rest it orders
-    const made = chased_instr_list ? { chased_instr_list } : {};
+    const made = chased_instr_list ? { chased_instr_list, ...(advicesno ? { advicesno } : {}) } : {};
     // of several shareholder cards, the one that the row names
     const onCard = row['secuid'] ? { isMultiShareholder: true } : {};
     return { datas: [{ ...sent, ...own }], params: { ...common, ...made }, ...onCard };

@@ -126,7 +126,9 @@ test('an order that waits is chased, another one cancelled and made up', async (
   const waiting = { priceMode: PriceMode.LIMIT_PRICE, price: 0 };
   const last = securities.get('1:600000')!['closeprice'];
   const low = { ...waiting, price: Math.ceil(Number(last) * 91) / 100 };
-  const [chased, cancelled] = [bookedBy(await buy(window, low))!, bookedBy(await buy(window, low))!];
+  const wish = { name: '', projectid: FIRST, market: '1', stkcode: '600000', bsflag: '0B', qty: 100, deadline: 0 };
+  const advicesno = practice.exchange.advise(wish);
+  const [chased, cancelled] = [bookedBy(await buy(window, low))!, bookedBy(await buy(window, low, { advicesno }))!];
   await vi.waitFor(() => expect(cache.getInstr(cancelled.kid)?.['order_counts']).toBe(1));
   const rowOf = ({ kid }: { kid: string }) => [cache.getInstr(kid)!];
 
@@ -147,7 +149,7 @@ test('an order that waits is chased, another one cancelled and made up', async (
   const [order] = tabRequests([{ ...makeUpRow(cache, rowOf(cancelled)[0]!), pricemode: PriceMode.LIMIT_PRICE }]);
   const answers = [await rules.stock.instrOrderMulti(order!), await rules.stock.instrOrderMulti(order!)].flat();
   expect(answers.map(({ errmsg }) => errmsg)).toEqual(['', '该指令已补单']);
-  expect(bookedBy(answers[0]!)).toMatchObject({ instrqty: 100, instrprice: cancelled.instrprice });
+  expect(bookedBy(answers[0]!)).toMatchObject({ instrqty: 100, instrprice: cancelled.instrprice, advicesno });
   await vi.waitFor(() => expect(mayMakeUp()).toBe(false));
   line.close();
 });
