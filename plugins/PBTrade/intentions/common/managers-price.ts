@@ -1,5 +1,13 @@
-import { PBDicts as F, numberOf, PriceMode, type TradeRow, textOf, toFixed } from '@ob/trade';
-import { bsflagLabels } from './intention-labels';
+import {
+  businessProps,
+  PBDicts as F,
+  numberOf,
+  opTypeConst,
+  PriceMode,
+  type TradeRow,
+  textOf,
+  toFixed,
+} from '@ob/trade';
 
 // The price that a manager names holds for all that is ordered for his intention: also for what is chased or made up later.
 
@@ -15,7 +23,7 @@ export function managersPrice(cache: Intentions, instr: TradeRow): number {
   return numberOf(advice ? advice[F.FN_ADVICEPRICE] : instr[F.FN_INSTRPRICE]) || 0;
 }
 
-const isPurchase = (bsflag: unknown) => bsflagLabels[textOf(bsflag)]?.theme !== 'sell';
+const isPurchase = (bsflag: unknown) => businessProps[textOf(bsflag)]?.opType !== opTypeConst.Sale;
 
 /** A price as far as the manager goes. */
 export const withinManagers = (limit: number, price: number, { bsflag }: TradeRow): number =>
