@@ -1,14 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { TIMED_OUT } from './calls';
-import { type KeptTexts, SentOnce } from './sent-once';
+import { SentOnce } from './sent-once';
 
-function keptTexts(texts = new Map<string, string>()): KeptTexts {
-  return {
-    getItem: (key) => texts.get(key) ?? null,
-    setItem: (key, text) => void texts.set(key, text),
-    removeItem: (key) => void texts.delete(key),
-  };
-}
+const keptIn = (kept = new Set<string>()) => ({
+  has: (about: string) => kept.has(about),
+  set: (about: string, isDoubtful: boolean) => void (isDoubtful ? kept.add(about) : kept.delete(about)),
+});
 
 const UNHEARD = '上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？';
 
@@ -48,7 +45,7 @@ test.each([
       if (!questions.length) hear({ errcode });
       questions.push(question);
       return true;
-    }, keptTexts());
+    }, keptIn());
     const tries: number[] = [];
     const send = (answer: number) =>
       changes.send(
@@ -123,8 +120,8 @@ test('of a second try without an answer nobody says that it was made, as the fir
 
 test('a change that turns out to be refused is in no doubt any more, unless it was tried again meanwhile', async () => {
   const questions: string[] = [];
-  const texts = new Map<string, string>();
-  const changes = new SentOnce(async (question) => questions.push(question) > 0, keptTexts(texts));
+  const inDoubt = new Set<string>();
+  const changes = new SentOnce(async (question) => questions.push(question) > 0, keptIn(inDoubt));
   const heard: ((answer: { errcode: number }) => void)[] = [];
   const unknown = { errcode: TIMED_OUT };
   const call = async (hear: (typeof heard)[number]) => {
@@ -134,7 +131,7 @@ test('a change that turns out to be refused is in no doubt any more, unless it w
   const send = () => changes.send(7, { amount: 100 }, call, unknown);
   await send();
   heard[0]!({ errcode: 5 });
-  expect(texts.size).toBe(0);
+  expect(inDoubt.size).toBe(0);
   await send();
   expect(questions).toEqual([]);
   await send();
@@ -146,7 +143,7 @@ test('a change that turns out to be refused is in no doubt any more, unless it w
 test('who presses again while the firm is slow gets the answer to the first press, unasked', async () => {
   let questions = 0;
   const sent: ((answer: { errcode: number }) => void)[] = [];
-  const changes = new SentOnce(async () => questions++ > 0, keptTexts());
+  const changes = new SentOnce(async () => questions++ > 0, keptIn());
   const send = () => {
     const call = () => new Promise<{ errcode: number }>((resolve) => void sent.push(resolve));
     return changes.send(7, { amount: 100 }, call, { errcode: TIMED_OUT });
@@ -201,8 +198,8 @@ test('a yes to what nobody knows of one change is none to what is known to be ma
 });
 
 test('what nobody has answered is asked about by the next page of the window, too, until it was taken', async () => {
-  const texts = new Map<string, string>();
-  const kept = keptTexts(texts);
+  const inDoubt = new Set<string>();
+  const kept = keptIn(inDoubt);
   const questions: boolean[] = [];
   const [unknown, done] = [{ errcode: TIMED_OUT }, { errcode: 0 }];
   const sendFromNewPage = (answer: { errcode: number }, says = false) => {
@@ -220,6 +217,6 @@ test('what nobody has answered is asked about by the next page of the window, to
   });
   expect(await sendFromNewPage(done)).toEqual(unknown);
   // that is on the disk, and says nothing of the client whom it is about
-  expect([...texts].join()).toMatch(/^unanswered-change:[^,]+,1$/);
-  expect([...texts].join()).not.toContain('amount');
+  expect(inDoubt.size).toBe(1);
+  expect([...inDoubt].join()).not.toContain('amount');
 });

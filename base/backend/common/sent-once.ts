@@ -1,16 +1,10 @@
 import { DONE_SINCE, repeatQuestion } from '../../core/common/doubts';
-import { processLog } from '../../core/common/process-log';
+import type { KeptDoubts } from '../../core/common/kept-doubts';
 import { type LbmResult, NOT_SENT, TIMED_OUT } from './calls';
 
 type Answer = Pick<LbmResult, 'errcode'>;
 /** Sends a change. `heard` is told what is answered, also when that comes late. */
 type Call<T> = (heard: (answer: Answer) => void) => Promise<T>;
-
-export interface KeptTexts {
-  getItem(key: string): string | null;
-  setItem(key: string, text: string): void;
-  removeItem(key: string): void;
-}
 
 interface Try {
   readonly answer: Answer;
@@ -18,12 +12,10 @@ interface Try {
   isMade: boolean;
 }
 
-const KEPT = 'unanswered-change:';
-
 /**
  * Changes of which nobody knows whether the firm has made them. What moves money or adds a record counts twice when it is sent twice:
  * after a silence the same thing goes out again only when its user says so. When he doesn't, its fate is as unknown as before.
- * That holds for whoever logs in next at this window, too: he may mean the same money. Its page is another one then.
+ * That holds for whoever logs in next at this machine, too: he may mean the same money. Who hears nothing also ends the program.
  */
 export class SentOnce {
   private readonly underWay = new Map<string, Promise<Answer>>();
@@ -32,10 +24,10 @@ export class SentOnce {
   /** Changes that go out together are one question, as far as the same is known of them. */
   private asking: { readonly question: string; readonly answer: Promise<boolean> } | undefined;
 
-  /** `kept` outlives the page. */
+  /** `kept` outlives the program. */
   constructor(
     private readonly mayRepeat: (question: string) => Promise<boolean>,
-    private readonly kept?: KeptTexts,
+    private readonly kept?: KeptDoubts,
   ) {}
 
   /**
@@ -52,8 +44,8 @@ export class SentOnce {
   }
 
   private async sendNext<T extends Answer>(change: string, call: Call<T>, unknown?: T, doneSince?: T): Promise<T> {
-    const key = unknown && KEPT + (await digestOf(change));
-    const ofOtherPage = () => (key && this.kept?.getItem(key) ? [{ answer: unknown, isMade: false }] : []);
+    const key = unknown && (await digestOf(change));
+    const ofOtherPage = () => (key && this.kept?.has(key) ? [{ answer: unknown, isMade: false }] : []);
     const tries = this.unanswered.get(change) ?? ofOtherPage();
     const last = tries.at(-1);
     if (last) {
@@ -65,11 +57,11 @@ export class SentOnce {
       if (!isMeant) return last.answer as T;
     }
     // who leaves the page before the answer hears of none
-    if (key) this.keep(key);
+    if (key) this.kept?.set(key, true);
     const settle = () => {
       if (tries.length) return void this.unanswered.set(change, tries);
       this.unanswered.delete(change);
-      if (key) this.kept?.removeItem(key);
+      if (key) this.kept?.set(key, false);
     };
     let own: Try | undefined;
     const answer = await call(({ errcode }) => {
@@ -87,17 +79,6 @@ export class SentOnce {
     } else if (!answer.errcode) tries.length = 0;
     settle();
     return answer;
-  }
-
-  private keep(key: string): void {
-    try {
-      this.kept?.setItem(key, '1');
-    } catch (error) {
-      processLog.warn(
-        '[SentOnce] there is no room for another change: a page that comes next will not ask about it',
-        error,
-      );
-    }
   }
 
   private async ask(question: string): Promise<boolean> {

@@ -69,6 +69,7 @@ export { round } from '../../core/common/decimal';
 export * from '../../core/common/doubts';
 export * from '../../core/common/format';
 export * from '../../core/common/json';
+export * from '../../core/common/kept-doubts';
 export { LangUtil } from '../../core/common/lang';
 export * from '../../core/common/lifecycle';
 export * from '../../core/common/presses';

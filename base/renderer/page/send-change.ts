@@ -1,14 +1,29 @@
+import type { BridgeGlobals } from '../../../shared/page/bridge';
 import type { ConnectorParams, LbmOptions } from '../../backend/common/api';
 import { ANSWER_LIMIT, type LbmResult, NOT_SENT, TIMED_OUT } from '../../backend/common/calls';
 import { changeText, SentOnce } from '../../backend/common/sent-once';
 import { api } from '../../backend/page/backend';
 import { systemClock } from '../../core/common/clock';
 import { askAgain, besideUntold, DONE_SINCE, MADE_BEFORE } from '../../core/common/doubts';
+import { keptDoubts } from '../../core/common/kept-doubts';
 import { askReader } from '../../core/common/presses';
 import { confirm } from '../../ui/page/kit/confirm';
+import { serverClock } from './server-clock';
 
 const ask = (message: string) => confirm({ message, confirmText: '再次提交' });
-const changes = new SentOnce((message) => askReader(() => ask(message), systemClock), globalThis.sessionStorage);
+const config = () => (globalThis as unknown as BridgeGlobals).OB.config;
+const kept = keptDoubts(
+  {
+    keys: () => Object.keys(config().state().data),
+    getItem: (key) => config().get(key),
+    setItem: (key, day) => config().set(key, day),
+    removeItem: (key) => config().delete(key),
+  },
+  () => serverClock.dayToKeep,
+  'Change',
+  (day) => serverClock.mayBeToday(day),
+);
+const changes = new SentOnce((message) => askReader(() => ask(message), systemClock), kept);
 const unknown: LbmResult = { errcode: TIMED_OUT, errmsg: '', data: [], req: null, jdata: null, funcid: 0 };
 
 /**

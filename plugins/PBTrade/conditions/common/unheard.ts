@@ -1,5 +1,4 @@
-import { type Doubt, type LbmAnswer, outcomesIn, type TradeRow, textOf } from '@ob/trade';
-import type { KeptDoubts } from '../../rules/common/kept-doubts';
+import { type Doubt, type KeptDoubts, type LbmAnswer, outcomesIn, type TradeRow, textOf } from '@ob/trade';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { conditionCommands } from './condition-requests';
 import type { ConditionRow } from './condition-row';

@@ -3,12 +3,12 @@ import {
   createOBLogSno,
   type Day,
   type Doubt,
+  type KeptDoubts,
   obLogType,
   PB_LBM,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { KeptDoubts } from '../../rules/common/kept-doubts';
 import { fateOf, SentAnswers } from '../../rules/common/sent-answers';
 import {
   type Connection,

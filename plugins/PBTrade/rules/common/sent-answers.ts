@@ -1,5 +1,4 @@
-import type { Doubt, RowOutcome } from '@ob/trade';
-import type { KeptDoubts } from './kept-doubts';
+import type { Doubt, KeptDoubts, RowOutcome } from '@ob/trade';
 
 interface Sent {
   readonly word: string;

@@ -1,5 +1,5 @@
 import { host, serverClock } from '@ob/renderer';
-import { type KeptDoubts, keptDoubts } from '../common/kept-doubts';
+import { type KeptDoubts, keptDoubts } from '@ob/trade';
 
 /** What may have been done today, in the settings of this page's user. `business`: those of others are theirs. */
 export const doubtsOfToday = (business: string): KeptDoubts =>

@@ -1,10 +1,19 @@
-import { formatDate, inTheEnd, isRecord, type RowOutcome, sleep, storeEvent, type TradeRow } from '@ob/trade';
+import {
+  formatDate,
+  inTheEnd,
+  isRecord,
+  type KeptDoubts,
+  keptDoubts,
+  type RowOutcome,
+  sleep,
+  storeEvent,
+  type TradeRow,
+} from '@ob/trade';
 import { projectIds } from '../../../../practice/common/seed-projects';
 import { doubtOfOrders } from '../../confirm-popups/common/send-order';
 import { type DayStore, KeptOrders } from '../../data/common/kept-orders';
 import { requestIdOf, TraceStage } from '../../data/common/trace-marks';
 import { differences } from '../../data/node/books.testing';
-import { type KeptDoubts, keptDoubts } from '../../rules/common/kept-doubts';
 import type { RowOrderHost, RowOrders } from '../../workflow/common/order-rows';
 import type { World } from './world.testing';
 

@@ -1,5 +1,13 @@
-import { PBDicts as F, type LbmAnswer, OriParamValue, outcomesIn, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
-import type { KeptDoubts } from '../../rules/common/kept-doubts';
+import {
+  PBDicts as F,
+  type KeptDoubts,
+  type LbmAnswer,
+  OriParamValue,
+  outcomesIn,
+  TIMED_OUT,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { SentAnswers } from '../../rules/common/sent-answers';
 
 const termsOf = (row: TradeRow | undefined) => `${textOf(row?.[F.FN_PARAMVALUESTK])} ${textOf(row?.[F.FN_INSTRPRICE])}`;
