@@ -38,7 +38,7 @@ export interface RowTerms {
   faultOf?(row: TradeRow): string;
   /** What is done with a row that goes out other than it was typed. */
   warningOf?(row: TradeRow): string;
-  /** What becomes of a price that was typed, when the user leaves it. */
+  /** What becomes of a price that was typed, when the user leaves it. '' for one that stays. */
   settledPrice?(row: TradeRow): string;
   /** The user agreed: with this he begins the next time. */
   agreed(): void;

@@ -1,5 +1,5 @@
-import { CLOSE_POSITION_AMOUNTTYPE, ManualClock, marketType, PriceMode, type TradeRow } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { CLOSE_POSITION_AMOUNTTYPE, ManualClock, marketType, PBDicts, PriceMode, type TradeRow } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
 import { Confirmation } from '../../confirm-popups/common/confirmation';
 import { IssueTerms } from './issue-terms';
 
@@ -11,6 +11,8 @@ const cache = {
   getHKExchangeRate: () => ({ buy: 1, sale: 1 }),
 };
 
+const tryRow = vi.fn(() => new Promise<never>(() => {}));
+
 function typed(market: string, price: string, amountType = ''): unknown {
   const terms = new IssueTerms({
     ...{ quotes, cache, nextProcessor: () => '' },
@@ -18,18 +20,36 @@ function typed(market: string, price: string, amountType = ''): unknown {
     selection: { setTradeSubType() {}, choose() {}, algorithms: { permissionInit: false } },
   } as never);
   terms.take(amountType);
-  const row = { market, stkcode: '600000', opType: 'Buy', pricemode: PriceMode.LIMIT_PRICE, price: 10, qty: 100 };
+  const row = {
+    market,
+    stkcode: '600000',
+    opType: 'Buy',
+    pricemode: PriceMode.LIMIT_PRICE,
+    price: 10,
+    qty: 100,
+    buyunit: 100,
+    minbuyqty: 100,
+  };
   const clock = new ManualClock(0);
-  const confirmation = new Confirmation([{ ...row, contract_expire_qty: 100 }], { clock, cache, terms } as never);
+  const confirmation = new Confirmation([{ ...row, [PBDicts.FN_EX_SHORT_EXPIRE_QTY]: 100 }], {
+    clock,
+    cache,
+    terms,
+    tryRow,
+  } as never);
   const [line] = confirmation.lines;
   confirmation.edit(line!, 'price', price);
-  confirmation.typedIn(line!);
+  tryRow.mockClear();
+  // nothing new is to be tried when he leaves it once more
+  for (let left = 0; left < 2; left++) confirmation.typedIn(line!);
+  expect(tryRow).toHaveBeenCalledOnce();
   return line!.row['price'];
 }
 
 test.each([
   ['a short position is closed within the limits of the day', marketType.sh, '12.34', 12],
   ['also at the lower one', marketType.sh, '7.9', 8],
+  ['what keeps to them stays as it is', marketType.sh, '11.5', 11.5],
   ['Hong Kong has none', marketType.ggt, '12.34', 12.34],
 ])('%s', (_name, market, price, expected) => {
   expect(typed(market, price, CLOSE_POSITION_AMOUNTTYPE.expireTotalAmount)).toBe(expected);

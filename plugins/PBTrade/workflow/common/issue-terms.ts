@@ -144,7 +144,8 @@ export class IssueTerms implements RowTerms {
     const [place, code] = [textOf(market), textOf(stkcode)];
     const quote = quotes.quote(place, code) as CachedQuote | undefined;
     if (!this.amountType || !quote || isHKMarket(place)) return '';
-    return toFixed(withinLimits(quote, numberOf(price)), cache.stock(place, code)?.precision ?? 2);
+    const kept = withinLimits(quote, numberOf(price));
+    return kept === price ? '' : toFixed(kept, cache.stock(place, code)?.precision ?? 2);
   }
 
   /** What goes out with the rows, as it is now. */
