@@ -192,6 +192,7 @@ export class FileOrderThread {
       known: (path) => journal.record.grownFile(path),
       note: (grown) => this.save([{ t: 'grown', ...grown }]),
       onLines: (lines) => this.intake.receiveLines(kind, lines),
+      onLate: (name) => this.intake.receiveLate(this.intake.nextTaken(name)),
       onTrouble: (path, text, error) => this.onTrouble(path, text, error),
     });
   }

@@ -107,6 +107,23 @@ it.each([
   await handed(reader, ['a1 100', ...added, 'b1 100']);
 });
 
+it('says of lines that came while the computer slept until another day that they are not sent', async () => {
+  writeFileSync(path, gbk(HEADING + row('a1')));
+  const reader = await start();
+  await handed(reader, ['a1 100']);
+  await scan(reader, 64, 500);
+  await settled();
+  appendFileSync(path, gbk(row('a2')));
+  writeFileSync(join(folder.path, 'instr_20240306.csv'), gbk(HEADING + row('b1')));
+  reader.now = () => new Date(2024, 2, 6, 9, 0);
+  await handed(reader, ['a1 100', 'b1 100']);
+  expect(reader.files.map(({ name, remark }) => [name, remark.includes('未发送')])).toEqual([
+    [`instr_${DAY}.csv`, false],
+    [`instr_${DAY}.csv`, true],
+    ['instr_20240306.csv', false],
+  ]);
+});
+
 it('reads a first line of any length', async () => {
   const columns = Array.from({ length: 400 }, (_, index) => `x${index}`).join();
   writeFileSync(path, `projectid,local_report_no,${columns}\n${ACCOUNT},a1\n`);

@@ -20,6 +20,8 @@ export interface GrowingFileHost {
   note(grown: Omit<GrownLine, 't'>): Promise<void>;
   /** Settles when they are on record, and with them how far the file was read. */
   onLines(lines: GrownLines): Promise<void>;
+  /** Lines that came too late for their day: they are no orders for the next one. */
+  onLate(name: string): Promise<void>;
   /** What the user has to see to; nothing when it is over. */
   onTrouble(path: string, text?: string, error?: unknown): void;
 }
@@ -114,9 +116,10 @@ export class GrowingFile {
     // a scan that begins anew
     if (!this.name && this.host.known(join(this.options.folder, this.nameOn(before)))) this.setDay(before);
     // the last lines of a day may have come since the last look: later, as when the computer has slept, they are no orders for today
-    if (before !== today && this.name === this.nameOn(before)) {
-      const hasMore = await this.readFile();
-      if (hasMore !== false) return hasMore === true;
+    if (this.name && this.name !== this.nameOn(today)) {
+      const isLate = this.name !== this.nameOn(before);
+      const hasMore = await this.readFile(isLate);
+      if (hasMore !== false && !isLate) return hasMore === true;
     }
     this.setDay(today);
     return (await this.readFile()) === true;
@@ -127,12 +130,12 @@ export class GrowingFile {
   }
 
   /** Undefined when it can't be read now. */
-  private async readFile(): Promise<boolean | undefined> {
+  private async readFile(isLate = false): Promise<boolean | undefined> {
     try {
       const file = await open(this.path, 'r');
       try {
         this.host.hold();
-        return await this.read(file);
+        return await this.read(file, isLate);
       } finally {
         await file.close();
       }
@@ -158,7 +161,7 @@ export class GrowingFile {
     this.marks = undefined;
   }
 
-  private async read(file: FileHandle): Promise<boolean> {
+  private async read(file: FileHandle, isLate: boolean): Promise<boolean> {
     const { size } = await file.stat();
     this.marks ??= await this.compare(file, size);
     const heading = await linesAt(file, 0, MARK, 'first');
@@ -167,12 +170,13 @@ export class GrowingFile {
     // looked at last: it may be replaced at any moment
     if (!(await hasMarks(file, [...this.marks, { at: 0, bytes: heading }]))) {
       this.marks = undefined;
-      return this.read(file);
+      return this.read(file, isLate);
     }
     // names of columns are the same in all encodings
     const { keys } = parseOrderCsv(decode(heading, 'utf8'));
     if (!keys.includes(this.kind.rowNo) || hasTwins(keys)) return this.isStuck('文件格式错误');
-    if (lines.length) {
+    if (lines.length && isLate) await this.host.onLate(this.name);
+    else if (lines.length) {
       const readTo = from + lines.length;
       await this.host.note({ path: this.path, readTo: this.readTo, copyTo: readTo });
       const marks = await this.copy(file, lines, from);
