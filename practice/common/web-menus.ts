@@ -56,7 +56,14 @@ export const webMenus: Tree = [
       [97111024, '未开放页面'],
     ],
   ],
-  [M.POST_INVESTMENT, '投后管理', [[M.POST_INVESTMENT_TAB, '投后分析', [[M.POST_INVESTMENT_ANALSYS, '绩效归因分析']]]]],
+  [
+    M.POST_INVESTMENT,
+    '投后管理',
+    [
+      [M.POST_INVESTMENT_TAB, '投后分析', [[M.POST_INVESTMENT_ANALSYS, '绩效归因分析']]],
+      [M.POST_ANALSYS_ALGO, '算法绩效', [[M.POST_ANALSYS_ALGO_PERSONAL_HISTORY, '母单绩效详情']]],
+    ],
+  ],
   [M.T0Trade, 'OrviaT0', [[M.JKGO_T0_STRATEGY, 'T0策略']]],
 ];
 
@@ -68,6 +75,7 @@ export const menuSites: Readonly<Record<number, string>> = {
   [M.QXRESEARCHId]: '/sites/research',
   [M.SHOPPING_CART]: '/sites/funds/search',
   [M.POST_INVESTMENT_ANALSYS]: '/sites/reports',
+  [M.POST_ANALSYS_ALGO_PERSONAL_HISTORY]: '/sites/reports',
   97113011: '/sites/funds/search',
   97113012: '/sites/funds/managers',
   97113021: `${SHARED}#/analysis`,

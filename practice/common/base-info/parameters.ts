@@ -125,6 +125,8 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   algo_service_providers: Object.fromEntries(
     Object.entries(QXAlgoType).map(([name, type]) => [type, providerOf(name)]),
   ),
+  /** Those that have a page about how well they do. */
+  algoPerformancetype: { [QXAlgoType.QX_TWAP]: 'TWAP' },
   QXAlgo_type: Object.fromEntries(Object.entries(QXAlgoType).map(([name, type]) => [type, name.replaceAll('_', ' ')])),
 };
 

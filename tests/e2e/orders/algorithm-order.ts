@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { formatDate } from '../../../base/core/common/date';
+import { PB_MENU } from '../../../base/core/common/vocabulary/menus';
 import { logInFirst, main, placed, practice } from '../logged-in';
 import { until } from '../terminal';
 
@@ -146,6 +147,13 @@ it('an algorithm rests and goes on when its user says so', async () => {
   await own('重启').click();
   await agree('重启算法');
   await until('the work', () => instr.fn_algo_status === '0');
+
+  await main.locator('.list-tab:visible [role=row]', { hasText: '600042' }).dblclick();
+  await opened.getByRole('button', { name: '算法绩效' }).click();
+  await main.locator(`[data-menu="${PB_MENU.POST_ANALSYS_ALGO_PERSONAL_HISTORY}"]`).waitFor();
+  expect(await opened.isVisible()).toBe(false);
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${PB_MENU.SINGLE_INST}))`);
+  await main.getByLabel('证券代码').waitFor();
 });
 
 it('who closes the terminal is asked once, and what is still chased ends with it', async () => {

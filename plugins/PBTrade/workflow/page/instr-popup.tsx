@@ -1,6 +1,8 @@
-import { host, User, useEvents } from '@ob/renderer';
+import { CacheStore, firmClock, host, PB_MENU, systemDict, User, useEvents } from '@ob/renderer';
 import {
   ApproveResult,
+  formatDate,
+  isAlgoInstr,
   type ListDescription,
   PBDicts,
   storeEvent,
@@ -8,7 +10,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { Button, Empty, InstrFacts, ListPanel, newList, Popup } from '@ob/ui';
+import { Button, Empty, InstrFacts, ListPanel, newList, type OpenPopup, Popup } from '@ob/ui';
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -27,7 +29,7 @@ import { actionIn, cancelInstructions, cancellingIn, orderActions } from './list
 import { algoOperationCaptions, algoOperationOf, operateAlgorithm } from './operate-algorithms';
 import './instr-popup.css';
 
-const { FN_CACELFLAG, FN_INSTRKID, FN_KID } = PBDicts;
+const { FN_CACELFLAG, FN_INSTRKID, FN_INSTRSNO, FN_KID, FN_PROJECTID, FN_STRATEGY_ID } = PBDicts;
 const { common } = orderRulesRegistry.instr;
 
 /** A list whose instructions and baskets open with a double click. */
@@ -51,12 +53,12 @@ function openInstruction(list: ListDescription, members: readonly TradeRow[], is
 /** An instruction, or all of a basket: what it says, its orders, and what the user may do about it. */
 function showInstruction(list: ListDescription, members: readonly TradeRow[]): void {
   const kids = members.map((row) => textOf(row[FN_KID]));
-  Popup.show({
+  const popup: OpenPopup = Popup.show({
     ...{ title: '指令委托明细', className: 'instr-popup InstrStockQry-InstrParamDetail', style: { width: 980 } },
     buttons: ['关闭'],
     onBtnClick: () => true,
     content: <InstrOrderDetail list={list} kids={kids} />,
-    footer: <Answers {...{ list, kids }} />,
+    footer: <Answers {...{ list, kids }} close={() => popup.close()} />,
   });
 }
 
@@ -87,7 +89,7 @@ function Orders({ orders, members }: { orders: ReturnType<typeof newList>; membe
 }
 
 /** Only what would be done if it was pressed. */
-function Answers({ list, kids }: { list: ListDescription; kids: readonly string[] }) {
+function Answers({ list, kids, close }: { list: ListDescription; kids: readonly string[]; close(): void }) {
   const members = useInstructions(kids);
   const isWaiting = common.calcApproveData({ datas: members }).filterData.length > 0;
   const [sight] = useState(() => new InSight(systemClock));
@@ -103,6 +105,11 @@ function Answers({ list, kids }: { list: ListDescription; kids: readonly string[
   const { stopped, cancelled } = planCancel(common, members);
   const operation = algoOperationOf(members);
   const mayCancel = User.posts().isFirstPoint;
+  const [first = {}] = members;
+  const leave = () => {
+    close();
+    showPerformance(first);
+  };
   return (
     // Enter closes, as it says there, also after the mouse has pressed one of these
     <span className="answers" onMouseDown={(event) => event.preventDefault()}>
@@ -121,6 +128,11 @@ function Answers({ list, kids }: { list: ListDescription; kids: readonly string[
           {algoOperationCaptions[operation]}
         </Button>
       )}
+      {hasPerformancePage(first) && (
+        <Button size="s" onClick={leave}>
+          算法绩效
+        </Button>
+      )}
       {mayCancel && stopped.length + cancelled.length > 0 && (
         <Button size="s" onClick={() => void actionIn(list, cancelInstructions).run([...members])}>
           撤单
@@ -128,6 +140,19 @@ function Answers({ list, kids }: { list: ListDescription; kids: readonly string[
       )}
     </span>
   );
+}
+
+/** The firm names the algorithms whose performance it tells its users. */
+function hasPerformancePage(instr: TradeRow): boolean {
+  const isTold = isAlgoInstr(instr) && systemDict.nameOf('algoPerformancetype', textOf(instr[FN_STRATEGY_ID])) !== '';
+  const mayUseAny = () => CacheStore.getAllAssetAlgoright().some(({ algoright }) => algoright);
+  return isTold && User.hasMenu(PB_MENU.POST_ANALSYS_ALGO_PERSONAL_HISTORY) && mayUseAny();
+}
+
+function showPerformance(instr: TradeRow): void {
+  const { [FN_PROJECTID]: projectid, [FN_STRATEGY_ID]: strategy_id, [FN_INSTRSNO]: instrsno } = instr;
+  const params = { projectid, strategy_id, instrsno, date: formatDate('yyyy-MM-dd', firmClock.now()) };
+  void host.router.navigateTo(PB_MENU.POST_ANALSYS_ALGO_PERSONAL_HISTORY, { params });
 }
 
 /** What all orders of one instruction say alike stands above them. */
