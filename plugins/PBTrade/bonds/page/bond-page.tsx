@@ -47,7 +47,7 @@ function BondBook({ order }: { order: OrderModel }) {
   const { type } = order.business;
   // who borrows stands where others buy
   const optype = type === 'bond_buyback' ? (['借入', '借出'] as const) : undefined;
-  return <OrderBook source={order} target={type === 'bond_pledge' ? undefined : order} {...(optype && { optype })} />;
+  return <OrderBook source={order} target={order.clickTarget} {...(optype && { optype })} />;
 }
 
 /** What bonds cost, and what they count as a pledge, has to be there before anybody orders one. */

@@ -24,6 +24,7 @@ function fields(order: OrderModel): readonly OrderField[] {
 export const optionExercise: OrderBusiness = {
   ...contracts,
   type: 'stockoption_execute',
+  isRequest: true,
   sides: [{ value: EXERCISE, label: '行权', theme: 'buy' }],
   caption: () => '行权',
   endOf: () => ({ opType: EXERCISE }),

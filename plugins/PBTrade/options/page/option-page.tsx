@@ -21,7 +21,7 @@ const trade = optionTrade({
 });
 
 const OptionBook = ({ order }: { order: OrderModel }) => (
-  <OrderBook source={order} target={order} tools={<FollowButton order={order} />} />
+  <OrderBook source={order} target={order.clickTarget} tools={<FollowButton order={order} />} />
 );
 
 const parts: OrderPageParts = {

@@ -16,6 +16,7 @@ import {
 import { autorun, observable, runInAction } from 'mobx';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { optionExercise } from '../../options/common/option-exercise';
 import { optionTrade } from '../../options/common/option-trade';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { createOrderRules } from '../../rules/common/registry';
@@ -118,11 +119,20 @@ beforeEach(() => {
 test('what is allotted is paid for at its own price, by the account that the form names, whichever are ticked', async () => {
   const model = open(placement);
   model.form.set({ stock: allotted, num: '10' });
+  // the market trades it at another one
+  model.clickTarget?.takePrice(120);
   expect([model.form.values.price, model.projectids]).toEqual(['100.00', []]);
   model.form.set({ projectid: 2 });
   expect(await model.form.submit()).toBe(true);
   const [{ datas }] = send.mock.calls[0]!;
   expect(datas).toMatchObject([{ projectid: 2, bsflag: '0J', price: 100, qty: 10, money: 1000 }]);
+});
+
+test('a click on a price beside an exercise of options sends none, whatever clicks do elsewhere', () => {
+  const model = open(optionExercise);
+  const submit = vi.spyOn(model.form, 'submit');
+  model.clickTarget?.sendClicked?.();
+  expect(submit).not.toHaveBeenCalled();
 });
 
 test('a rebalancing that is sent goes by what is held then, not by the part that had come when it was last shown', async () => {

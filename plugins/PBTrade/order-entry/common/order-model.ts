@@ -316,6 +316,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
     void form.submit();
   }
 
+  /** Where clicks on its book go: nowhere while the price is not the market's. */
+  get clickTarget(): BookTarget | undefined {
+    return this.business.isRequest || this.business.priceOf?.(this) ? undefined : this;
+  }
+
   takeSide(opType: string): void {
     this.form.set({ opType: this.sideFor(opType) });
   }

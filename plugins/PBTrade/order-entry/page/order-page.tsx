@@ -209,7 +209,7 @@ export function orderStores({ catalog, tabs, serving, accountsOf: ownOf, noAlgor
   return { accountsOf, algorithm, tabs: store };
 }
 
-const FiveLevels = ({ order }: { order: OrderModel }) => <OrderBook source={order} target={order} />;
+const FiveLevels = ({ order }: { order: OrderModel }) => <OrderBook source={order} target={order.clickTarget} />;
 
 const OrderAlgorithm = observer(function OrderAlgorithm(props: { algorithm: AlgoSelectionStore; order: OrderModel }) {
   const { algorithm, order } = props;
