@@ -45,6 +45,15 @@ export function besideUntold(last: { readonly isMade: boolean }): Doubt<unknown>
   };
 }
 
+/** That rows may be there already in either of two ways. */
+export const eitherDoubt = <T>(one: Doubt<T>, other: Doubt<T>): Doubt<T> => ({
+  text: [one.text, other.text].filter(Boolean).join('；'),
+  cameSince(rows) {
+    const came = new Set([one, other].flatMap(({ cameSince }) => cameSince(rows)));
+    return rows.filter((row) => came.has(row));
+  },
+});
+
 /** Asks where there is doubt about `rows`. Only who means them gets the last look, without which nothing may go out. */
 export async function askAgain<T>(
   { text, cameSince }: Doubt<T>,

@@ -15,7 +15,8 @@ function desk(answers: readonly boolean[] = [], orders: readonly TradeRow[] = []
   const questions: string[] = [];
   let arrive = () => {};
   const asking = new ConditionQuestions({
-    ...{ clock, unheard, priceDoubt: async () => doubt, warn: (text) => void warnings.push(text) },
+    ...{ clock, priceDoubt: async () => doubt, warn: (text) => void warnings.push(text) },
+    doubtAbout: (rows) => unheard.doubtAbout(rows),
     cache: { getConditionOrder: () => new Map(orders.entries()) as never, lacksRecords: () => false },
     loads: { renew: async () => true, note: '' },
     choose: async () => undefined,
@@ -42,7 +43,7 @@ test('of several prices for a security those that haven’t gone out aren’t to
   expect((await asking.chosen(rows))?.size).toBe(0);
   send();
   expect(await asking.mayRepeat(rows)).toBe(false);
-  const told = '1条此前结果未知或他人下达的条件单已提交成功，本次未再提交，其余2条也未提交，请删除重复的后重新提交';
+  const told = '1条此前结果未知或他人下达的提交已成功，本次未再提交，其余2条也未提交，请删除重复的后重新提交';
   expect(warnings).toEqual([told, told]);
 });
 

@@ -1,9 +1,9 @@
-import { askAgain, askReader, type Clock, raceTimeout, type TradeRow } from '@ob/trade';
+import { askAgain, askReader, type Clock, type Doubt, raceTimeout, type TradeRow } from '@ob/trade';
 import type { ConditionLoads } from '../../data/common/condition-loads';
 import type { TradeRecords } from '../../data/common/trade-records';
 import type { ConditionRow } from './condition-row';
 import { placedBefore } from './placed-before';
-import { type ConditionSubject, subjectOf, toldSince, type UnheardConditions } from './unheard';
+import { type ConditionSubject, subjectOf, toldSince } from './unheard';
 
 // What users are asked before new condition orders go out: of two that are the same both fire.
 
@@ -26,7 +26,8 @@ export interface QuestionHost {
   readonly clock: Clock;
   readonly cache: Pick<TradeRecords, 'getConditionOrder' | 'lacksRecords'>;
   readonly loads: Pick<ConditionLoads, 'renew' | 'note'>;
-  readonly unheard: Pick<UnheardConditions, 'doubtAbout'>;
+  /** That some of them, or orders that they would repeat, may be there already. */
+  doubtAbout<T extends ConditionSubject>(orders: readonly T[]): Doubt<T>;
   /** What speaks against their prices today, or ''. */
   priceDoubt(rows: readonly ConditionRow[]): Promise<string>;
   confirm(question: Question): Promise<boolean>;
@@ -97,17 +98,17 @@ export class ConditionQuestions {
 
   /** Which of them the firm has, or may have, as their user is asked; and which have come by the time of his yes. */
   private look<T extends WantedOrder>(rows: readonly T[]) {
-    const { cache, unheard } = this.host;
+    const { cache } = this.host;
     const placed = () => placedBefore(rows, cache.getConditionOrder().values());
     const before = placed();
-    const { text: again, cameSince } = unheard.doubtAbout(rows);
+    const { text, cameSince } = this.host.doubtAbout(rows);
     const heldOf = (chosen: readonly T[]) => {
       const now = placed();
       const found = new Set(chosen.filter((row) => now.has(row) && !before.has(row)));
       const held = new Set([...cameSince(chosen), ...found]);
       return { held, came: Math.max(found.size, countSubjects([...held])) };
     };
-    return { before, again, cameSince, heldOf };
+    return { before, again: text && `${text}。`, cameSince, heldOf };
   }
 
   /** Who lost sight of a sheet while it was on its way wants the rest of it. */

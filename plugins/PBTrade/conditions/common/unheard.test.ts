@@ -1,7 +1,8 @@
-import { type LbmAnswer, TIMED_OUT } from '@ob/trade';
+import { type LbmAnswer, TIMED_OUT, toDataset } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { UntoldInstrs } from '../../data/common/untold-instrs';
 import { conditionCommands } from './condition-requests';
-import { toldSince, UnheardConditions } from './unheard';
+import { besideUnknownOrders, toldSince, UnheardConditions } from './unheard';
 
 test('of condition orders that may stand those that are heard of while their user reads that are named when he says yes', async () => {
   const unheard = new UnheardConditions();
@@ -57,8 +58,8 @@ test('of a sheet one that nobody answers stays in doubt, though the rest leaves 
 
 test('who is told that one of his condition orders stands hears that the others haven’t gone out', () => {
   expect([toldSince(1), toldSince(1, 4)]).toEqual([
-    '1条此前结果未知或他人下达的条件单已提交成功，本次未再提交，请核对',
-    '1条此前结果未知或他人下达的条件单已提交成功，本次未再提交，其余4条也未提交，请删除重复的后重新提交',
+    '1条此前结果未知或他人下达的提交已成功，本次未再提交，请核对',
+    '1条此前结果未知或他人下达的提交已成功，本次未再提交，其余4条也未提交，请删除重复的后重新提交',
   ]);
 });
 
@@ -76,4 +77,35 @@ test('a condition order is in doubt from when it leaves, for the page that comes
   expect(new UnheardConditions(kept).doubtAbout(same).text).toContain('1条');
   answer({ errcode: 0 });
   await vi.waitFor(() => expect(new UnheardConditions(kept).doubtAbout(same).text).toBe(''));
+});
+
+test('who orders at once what an unknown condition order may bring is asked until he has done so, and once more when that turns out to stand', async () => {
+  const unheard = new UnheardConditions();
+  const order = { projectid: '7', market: '1', stkcode: '600000', bsflag: '0B' };
+  const strategy_info = { ...order, stkid: '600000SS' };
+  let arrive = (_: LbmAnswer) => {};
+  const later = new Promise<LbmAnswer>((resolve) => (arrive = resolve));
+  unheard.note({ cmd: conditionCommands.create, strategy_info }, Promise.resolve({ errcode: TIMED_OUT, later }));
+  await new Promise(setImmediate);
+  const basket = { projectid: '7', shares: [{ ...order, stkcode: '600001' }, order] };
+  const asked = () => [order, basket, { ...order, bsflag: '0S' }].map((one) => unheard.besideOrders([one]).text !== '');
+  expect([asked(), asked()]).toEqual(Array(2).fill([true, true, false]));
+  unheard.ordered([order]);
+  expect(asked()).toEqual([false, false, false]);
+  arrive({ errcode: 0 });
+  await new Promise(setImmediate);
+  expect(asked()).toEqual([true, true, false]);
+});
+
+test('a condition order may repeat an order of which nobody knows, and doesn’t go out once that has come', () => {
+  const untold = new UntoldInstrs();
+  const columns = ['projectid', 'market', 'stkcode', 'bsflag', 'ori_paramvalue'];
+  const request = { instrstk: toDataset(columns, [['7', '1', '600000', '0B', '{}']]) };
+  untold.sending('a', request, 0, () => 1);
+  untold.answered('a', { errcode: TIMED_OUT }, 0);
+  const wanted = ['600000SS', '600001SS'].map((fx_stkid) => ({ projectid: '7', fx_stkid, bsflag: '0B' }));
+  const { text, cameSince } = besideUnknownOrders(untold, wanted);
+  expect(text).toContain('1笔');
+  untold.answered('a', { errcode: 0 }, 0);
+  expect(cameSince(wanted)).toEqual(wanted.slice(0, 1));
 });

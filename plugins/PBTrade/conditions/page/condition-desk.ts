@@ -3,6 +3,7 @@ import {
   BusinessType,
   buildStkid,
   canTrade,
+  eitherDoubt,
   filterFundsOf,
   marketType,
   PriceMode,
@@ -17,13 +18,13 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import type { TradeAccount } from '../../order-entry/common/account-ticks';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { searchSecurities } from '../../order-entry/page/order-host';
-import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { type ConditionImportHost, conditionImport, conditionLooks } from '../common/condition-import';
 import { ConditionQuestions } from '../common/condition-questions';
 import type { ConditionRow } from '../common/condition-row';
 import { beyondLimits } from '../common/price-limits';
 import { TwinConditions } from '../common/twins';
-import { UnheardConditions } from '../common/unheard';
+import { besideUnknownOrders } from '../common/unheard';
+import { unheardConditions } from './unheard-conditions';
 
 // Condition orders of this window: for whom they may be placed, and how they reach the firm.
 
@@ -52,11 +53,12 @@ async function priceDoubt(rows: readonly ConditionRow[]): Promise<string> {
   return beyondLimits(tradeCacheStore, priced);
 }
 
-const unheard = new UnheardConditions(doubtsOfToday('Condition'));
 export const twinConditions = new TwinConditions({ clock: systemClock, cache: tradeCacheStore });
 
 export const conditionQuestions = new ConditionQuestions({
-  ...{ cache: tradeCacheStore, clock: systemClock, loads: conditionLoads, unheard, priceDoubt, confirm },
+  ...{ cache: tradeCacheStore, clock: systemClock, loads: conditionLoads, priceDoubt, confirm },
+  doubtAbout: (orders) =>
+    eitherDoubt(unheardConditions.doubtAbout(orders), besideUnknownOrders(tradeCacheStore.untold, orders)),
   choose: (content, choices, disableEnter) =>
     new Promise((resolve) => {
       let chosen: readonly ConditionRow[] | undefined;
@@ -82,7 +84,7 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
   nextOperator: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
   manageConditionOrder(order) {
     const answering = tradeRequestService.manageConditionOrder(order);
-    unheard.note(order, answering);
+    unheardConditions.note(order, answering);
     void twinConditions.note(order, answering);
     return answering;
   },

@@ -70,7 +70,7 @@ export interface OrderQuestion {
 export const isSilenced = ({ popupKey, settingHandler, hasRemind }: PopupConfig): boolean =>
   hasRemind === true && Boolean(settingHandler.getVal(popupKey)?.noLongerRemind);
 
-export const CAME_SINCE = '此前结果未知的同账户、同证券、同方向指令已到达，本次未下达，请核对';
+export const CAME_SINCE = '此前结果未知的同账户、同证券、同方向指令或条件单已到达，本次未下达，请核对';
 
 /** The user has agreed to a repetition of what might never have arrived, and it has. */
 export const cameBefore = (row: TradeRow, reason = CAME_SINCE): RowOutcome => ({

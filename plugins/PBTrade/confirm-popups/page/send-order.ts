@@ -1,6 +1,7 @@
 import { AppDispatcher, api, CacheStore, User } from '@ob/renderer';
-import { ActionTypes, type Doubt, LangUtil, systemClock, type TradeRow } from '@ob/trade';
+import { ActionTypes, type Doubt, eitherDoubt, LangUtil, systemClock, type TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
+import { unheardConditions } from '../../conditions/page/unheard-conditions';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { signedForReits } from '../../disclosures/page/disclosures';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -69,7 +70,7 @@ export const orderHost: SendOrderHost = {
 };
 
 export function doubtAbout(rows: readonly TradeRow[], isReckoned = false): Doubt<TradeRow> {
-  return doubtOfOrders(tradeCacheStore.untold, rows, isReckoned);
+  return eitherDoubt(doubtOfOrders(tradeCacheStore.untold, rows, isReckoned), unheardConditions.besideOrders(rows));
 }
 
 export const targetOrders = new TargetOrders({

@@ -75,7 +75,7 @@ function sideOf(row: TradeRow): string {
   return `${lineOf(owner ? { ...row, [F.FN_PROJECTID]: owner } : row)},${bsflag}`;
 }
 /** A line of a basket stands for these. */
-const singlesOf = (row: TradeRow): TradeRow[] => (Array.isArray(row['shares']) ? row['shares'] : [row]);
+export const singlesOf = (row: TradeRow): TradeRow[] => (Array.isArray(row['shares']) ? row['shares'] : [row]);
 
 /** The accounts, securities and sides that an order is for. */
 export const sidesOf = (row: TradeRow): string[] => singlesOf(row).map(sideOf);
@@ -110,7 +110,8 @@ export class UntoldInstrs {
   private readonly doubts = new Emitter<void>();
   /** Of what is unknown. */
   readonly onDoubt = this.doubts.event;
-  private readonly sendings = new Emitter<void>();
+  private readonly sendings = new Emitter<readonly TradeRow[]>();
+  /** An order leaves, with these rows. */
   readonly onSending = this.sendings.event;
 
   /**
@@ -139,7 +140,7 @@ export class UntoldInstrs {
     const times = { sentAt: now, closedAt: now + ANSWERS_END };
     if (!rows.length) return;
     this.sent.set(id, { ...times, rows, seen: new Set(), came: [], kind: kind.join(), isMissing });
-    this.sendings.fire();
+    this.sendings.fire(rows);
   }
 
   /** `answer` may say that it is unknown, and another one may follow. */

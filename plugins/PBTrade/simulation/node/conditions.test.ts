@@ -72,7 +72,8 @@ async function openPage(world: World, user: User) {
   const agrees = (message: string) =>
     !isOver && (user.isCertain || !/可能重复|相同|无法核对|未能更新|尚未加载/.test(message));
   const questions = new ConditionQuestions({
-    ...{ clock, cache, loads, unheard, priceDoubt: async () => '', warn: say },
+    ...{ clock, cache, loads, priceDoubt: async () => '', warn: say },
+    doubtAbout: (rows) => unheard.doubtAbout(rows),
     async confirm({ message }) {
       await think(world, reader);
       say(`${message} ${agrees(message)}`);
