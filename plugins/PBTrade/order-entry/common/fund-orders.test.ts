@@ -162,16 +162,25 @@ test.each([
   ['5', '4.400'],
   ['3', '3.600'],
   ['4.1', '4.1'],
-])('a price of %s that is typed for a fund becomes %s as its user goes on', (typed, kept) => {
-  quoted = { market: '1', stkcode: '510050', lastprice: 4, closeprice: 4, maxrisevalue: 4.4, maxdownvalue: 3.6 };
-  const order = open(fundTrade);
-  order.form.set({ stock: etf });
-  const watching = order.watch();
-  quoted = undefined;
-  order.enterPrice(true);
-  order.typePrice(typed);
-  expect(order.form.values.price).toBe(typed);
-  order.enterPrice(false);
-  expect(order.form.values.price).toBe(kept);
-  watching.dispose();
-});
+])(
+  'a price of %s that is typed for a fund becomes %s as its user goes on, and is read before it is sent',
+  async (typed, kept) => {
+    quoted = { market: '1', stkcode: '510050', lastprice: 4, closeprice: 4, maxrisevalue: 4.4, maxdownvalue: 3.6 };
+    const order = open(fundTrade);
+    order.form.set({ stock: etf, num: '100' });
+    const watching = order.watch();
+    quoted = undefined;
+    order.enterPrice(true);
+    order.typePrice(typed);
+    expect(order.form.values.price).toBe(typed);
+    order.enterPrice(false);
+    expect(order.form.values.price).toBe(kept);
+    // a click on the button is what has led out of the field
+    await order.form.submit();
+    expect(send).toHaveBeenCalledTimes(typed === kept ? 1 : 0);
+    (order.host.clock as ManualClock).advance(1000);
+    if (typed !== kept) await order.form.submit();
+    expect(send).toHaveBeenCalledOnce();
+    watching.dispose();
+  },
+);

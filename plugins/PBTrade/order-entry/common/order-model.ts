@@ -335,6 +335,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   protected async place(): Promise<void> {
     const { form, host, value, business, stockKey, projectids, bsflag } = this;
     const market = this.stock?.market ?? '';
+    if (this.isPriceUnread) return this.refuse(`价格超出涨跌停，已改为${form.values.price}，请核对后再下单`, 'price');
     let values = this.chosen;
     // who sends with Enter what a key had left goes on with that order
     const press = this.quickSent.press || (this.restOfKey?.key ?? '');

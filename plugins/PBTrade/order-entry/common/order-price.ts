@@ -12,6 +12,7 @@ import {
   numberOf,
   PriceMode,
   PriceType,
+  READING,
   type Security,
   type StoreEvent,
   storeEvent,
@@ -115,6 +116,8 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
   private lockedFor = '';
   /** For which choice the price was filled in, or typed. */
   private pricedFor = '';
+  /** When a typed price came back to the day's limits. */
+  private keptAt = Number.NEGATIVE_INFINITY;
   protected readonly owned = new DisposableStore();
   private refusal: Disposable | undefined;
   private doubts: Disposable | undefined;
@@ -230,7 +233,14 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     const price = numberOf(form.values.price);
     if (isTyped || !business.keepsToLimits || !quote || form.values.priceMode !== LIMIT_PRICE || !(price > 0)) return;
     const kept = withinLimits(quote, price);
-    if (kept !== price) this.takePrice(kept);
+    if (kept === price) return;
+    this.takePrice(kept);
+    this.keptAt = this.host.clock.passed();
+  }
+
+  /** What was typed has just become another price: a click on the button led out of the field, and was meant for the one before. */
+  protected get isPriceUnread(): boolean {
+    return this.host.clock.passed() - this.keptAt < READING;
   }
 
   /** What an order on this side would go out at: another side may follow another price. */
