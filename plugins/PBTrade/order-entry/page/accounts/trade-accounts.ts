@@ -118,14 +118,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
       ...{ ids: computed, filter: computed, hidden: computed, publish: action },
     });
     this.settings = host.configs.getInstance(`${catalog}_TradeFund`, true, 'ObPlugin');
-    this.load((ids) => chosenAccounts(this.settings.get(OWN), ids));
-    const stored = this.settings.get(this.storedAs);
-    const { keepsTick = () => true } = options;
-    const isKept = (key: string) => {
-      const known = this.listed.get(key);
-      return known !== undefined && keepsTick(known.asset);
-    };
-    this.tick((Array.isArray(stored) ? stored.map(textOf) : []).filter(isKept));
+    this.begin();
     this.publish();
     for (const change of [storeEvent.AssetChange, storeEvent.StkholderChange])
       this.owned.add(tradeCacheStore.on(change, () => this.reload()));
@@ -257,9 +250,22 @@ export class TradeAccounts implements AccountSelection, Disposable {
     return [...this.listed.values()].filter(({ key }) => this.ticks.isTicked(key));
   }
 
-  /** An account may be gone, or may not trade any more. */
+  /** As its user has left it. */
+  private begin(): void {
+    this.load((ids) => chosenAccounts(this.settings.get(OWN), ids));
+    const stored = this.settings.get(this.storedAs);
+    const { keepsTick = () => true } = this.options;
+    const isKept = (key: string) => {
+      const known = this.listed.get(key);
+      return known !== undefined && keepsTick(known.asset);
+    };
+    this.tick((Array.isArray(stored) ? stored.map(textOf) : []).filter(isKept));
+  }
+
+  /** An account may be gone, or may not trade any more. Where none was there yet, as cards come after the login, it begins only now. */
   private reload(): void {
-    this.load();
+    if (this.listed.size) this.load();
+    else this.begin();
     const unable = this.ticked().filter(({ asset }) => !canTrade(asset, who()));
     this.ticks.removeRows(unable.map(({ key }) => key));
     this.publish();

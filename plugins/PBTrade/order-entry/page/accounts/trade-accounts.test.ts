@@ -1,0 +1,52 @@
+import { Emitter, storeEvent } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import { type AccountCard, TradeAccounts } from './trade-accounts';
+
+const { stored, changes } = vi.hoisted(() => ({
+  stored: new Map<string, unknown>(),
+  changes: new Map<string, { fire(rows: unknown[]): void }>(),
+}));
+
+vi.mock('@ob/ui', async () => ({
+  ...(await import('../../../../../base/ui/common/form/account-choices')),
+  ...(await import('../../../../../base/ui/common/grid/row-store')),
+  ...(await import('../../../../../base/ui/common/grid/selected')),
+}));
+vi.mock('@ob/renderer', () => ({
+  host: {
+    configs: {
+      getInstance: () => ({
+        get: (key: string) => stored.get(key),
+        set: (key: string, value: unknown) => void stored.set(key, value),
+      }),
+    },
+  },
+  User: { PB_CANTRADEPID: [1], isFreeAccoutUser: () => false },
+}));
+vi.mock('../../../data/page/trade-data', () => ({
+  tradeCacheStore: {
+    getAsset: () => [{ projectid: 1, busiflag: '0', pathtype: 'a', isCreditAsset: () => false }],
+    on(name: string, listener: (rows: unknown[]) => void) {
+      const change = new Emitter<unknown[]>();
+      changes.set(name, change);
+      return change.event(listener);
+    },
+  },
+}));
+vi.mock('../../../confirm-popups/page/compliance-popups', () => ({ tellOfCompliance() {} }));
+vi.mock('../../../confirm-popups/page/fund-active-popup', () => ({ FundActivePopup: {} }));
+vi.mock('./notice', () => ({ showNotice() {} }));
+
+test('cards that come after the page are ticked as their user has left them', () => {
+  const ticked = ['1_A1', '1_A2'];
+  stored.set('TradeFundSelectedAccount', ticked);
+  let cards: readonly AccountCard[] = [];
+  const accounts = new TradeAccounts('funds', { serving: ['0'], cardsOf: () => cards });
+  cards = ['A1', 'A2', 'A3'].map((secuid) => ({ market: '1', secuid }) as AccountCard);
+  changes.get(storeEvent.StkholderChange)!.fire([]);
+  expect(ticked.map((key) => accounts.isSelected(key))).toEqual([true, true]);
+  // his own choice holds when they are told again
+  accounts.untick(['1_A1']);
+  changes.get(storeEvent.StkholderChange)!.fire([]);
+  expect([accounts.accounts.length, stored.get('TradeFundSelectedAccount')]).toEqual([1, ['1_A2']]);
+});
