@@ -43,6 +43,23 @@ test('prices that come after a list was closed count as soon as it is opened aga
   expect(values.of(row)).toMatchObject({ isPriced: true, value: 1200, profit: 200 });
 });
 
+test('who comes back to old prices reads of what time they are before the firm fails to tell new ones', async () => {
+  const { clock, answers, values } = valuesOf([row]);
+  const prices = [{ market: '1', stkcode: '600000', lastprice: 12 }];
+  const first = values.watch();
+  answers[0]!(prices);
+  await settled();
+  first.dispose();
+  clock.advance(3_600_000);
+  values.watch();
+  expect(values.note).toBe('');
+  clock.advance(1500);
+  expect(values.note).toMatch(/^行情中断，市值按 .* 的价格计算$/);
+  answers[1]!(prices);
+  await settled();
+  expect(values.note).toBe('');
+});
+
 test('what comes after the first look at the prices is awaited until its own', async () => {
   const { clock, answers, values, changes } = valuesOf([]);
   values.watch();

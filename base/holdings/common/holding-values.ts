@@ -33,6 +33,8 @@ export interface HoldingValuesHost {
 
 /** From the end of one look at the prices to the next. */
 const EVERY = 3000;
+/** So long nobody is told that prices are on their way. Who comes back after an hour sees those of then. */
+const SOON = 1500;
 /** Securities that are looked at together. Where one such look fails, the others still count. */
 const BATCH = 500;
 /** Rows that are told of at once, and the rest between them: the window draws meanwhile. */
@@ -147,14 +149,22 @@ export class HoldingValues {
     );
     const look = async () => {
       const securities = this.securities();
+      late = this.host.clock.after(SOON, () => this.lastLook && securities.length && this.setLost(securities, true));
       const lost = await this.look(securities);
+      late.dispose();
       this.followRates();
       if (isOver) return;
       if (securities.length) this.setLost(lost, lost.length === securities.length);
       next = this.host.clock.after(EVERY, () => void look());
     };
     let next: Disposable | undefined;
-    this.watching.add(toDisposable(() => next?.dispose()));
+    let late: Disposable | undefined;
+    this.watching.add(
+      toDisposable(() => {
+        next?.dispose();
+        late?.dispose();
+      }),
+    );
     void look();
   }
 
