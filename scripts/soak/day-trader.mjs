@@ -63,7 +63,8 @@ export async function cancelAll(trader) {
     said: 'gone',
     text: '',
   };
-  change.isThere = () => !open.some(isOpen);
+  // what was refused may have been filled since
+  change.isThere = () => (change.said === 'done' ? !open.some(isOpen) : open.some(({ cancelqty }) => cancelqty > 0));
   change.at = trader.tell(`presses F4: all ${open.length} orders for ${projectid}`).at;
   trader.changes.push(change);
   await page.keyboard.press('F4');
@@ -71,7 +72,7 @@ export async function cancelAll(trader) {
     page.evaluate(() => window.heard.findLast((one) => /撤单：(?!正在)|没有可撤|未撤单|处理中/.test(one)));
   const text = await until('what became of it', look, PATIENCE);
   const [, said = 'silent'] = cancelVerdicts.find(([words]) => words.test(text)) ?? [];
-  Object.assign(change, { said, text });
+  Object.assign(change, { said: said === 'refused' && /成功/.test(text) ? 'partly' : said, text });
   trader.tell(`${change.key}: ${said} "${text}"`);
 }
 
