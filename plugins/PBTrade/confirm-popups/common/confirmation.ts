@@ -240,8 +240,8 @@ export class Confirmation {
   /** What the user wants to see of the rows. All of them go out. */
   filter: ((row: TradeRow) => boolean) | undefined = undefined;
   private choosing: Disposable | undefined;
-  /** An Enter that comes sooner was one too many, and would order twice. */
-  private isUnread = false;
+  /** What its user has yet to read: an Enter that comes sooner was one too many, and would order twice. */
+  private unread = '';
   private reading: Disposable | undefined;
 
   constructor(
@@ -249,8 +249,8 @@ export class Confirmation {
     private readonly host: ConfirmationHost,
   ) {
     this.lines = rows.map((row, index) => new ConfirmLine(row, String(index), host));
-    makeObservable<this, 'isUnread'>(this, {
-      isUnread: observableRef,
+    makeObservable<this, 'unread'>(this, {
+      unread: observableRef,
       ...{
         remark: observableRef,
         doubt: observableRef,
@@ -280,15 +280,15 @@ export class Confirmation {
   }
 
   /** What its user has to read stands there from now on. */
-  askAnew(): void {
-    this.isUnread = true;
+  askAnew(unread = UNREAD): void {
+    this.unread = unread;
     this.reading?.dispose();
-    this.reading = this.host.clock.after(READING, () => runInAction(() => (this.isUnread = false)));
+    this.reading = this.host.clock.after(READING, () => runInAction(() => (this.unread = '')));
   }
 
   /** Who presses on in a hurry hasn't read it any better. */
   pressedEarly(): void {
-    if (this.isUnread) this.askAnew();
+    if (this.unread) this.askAnew(this.unread);
   }
 
   get isPlaced(): boolean {
@@ -328,7 +328,7 @@ export class Confirmation {
   /** Why it can't be confirmed now. */
   get refusal(): string {
     if (this.trial === 'pending') return '结束后才能确认';
-    if (this.isUnread) return UNREAD;
+    if (this.unread) return this.unread;
     if (this.host.terms?.refusal) return this.host.terms.refusal;
     if (!this.chosen.length) return this.isPlaced ? '请勾选指令' : '没有可下达的指令';
     return this.chosen.find(({ fault }) => fault)?.fault ?? '';
@@ -386,7 +386,10 @@ export class Confirmation {
   typedIn(line: ConfirmLine): void {
     const isPriced = line.hasOwnPrice && Number(line.typed.price) > 0;
     const price = isPriced ? this.host.terms?.settledPrice?.(line.row) : undefined;
-    if (price) this.edit(line, 'price', price);
+    if (price) {
+      this.edit(line, 'price', price);
+      this.askAnew('价格已改为涨跌停价，请核对');
+    }
     line.left = line.typed;
     // one that was wrong at first has never been tried
     if (line.tried !== line.typed && !line.fault) this.startTrial([line]);

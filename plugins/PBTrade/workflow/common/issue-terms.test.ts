@@ -11,9 +11,9 @@ const cache = {
   getHKExchangeRate: () => ({ buy: 1, sale: 1 }),
 };
 
-const tryRow = vi.fn(() => new Promise<never>(() => {}));
+const tryRow = vi.fn(async () => ({ errcode: -1, errmsg: '' }));
 
-function typed(market: string, price: string, amountType = ''): unknown {
+async function typed(market: string, price: string, amountType = ''): Promise<unknown> {
   const terms = new IssueTerms({
     ...{ quotes, cache, nextProcessor: () => '' },
     prices: { applied: (row: TradeRow) => row, faultOf: () => '', warningOf: () => '', choice: '' },
@@ -43,7 +43,13 @@ function typed(market: string, price: string, amountType = ''): unknown {
   // nothing new is to be tried when he leaves it once more
   for (let left = 0; left < 2; left++) confirmation.typedIn(line!);
   expect(tryRow).toHaveBeenCalledOnce();
-  return line!.row['price'];
+  // the click that has led out of the field agrees to no other price, however fast the trial was
+  await vi.waitFor(() => expect(confirmation.trial).toBe('fail'));
+  const kept = line!.row['price'];
+  expect(confirmation.refusal).toBe(kept === Number(price) ? '' : '价格已改为涨跌停价，请核对');
+  clock.advance(500);
+  expect(confirmation.refusal).toBe('');
+  return kept;
 }
 
 test.each([
@@ -51,10 +57,10 @@ test.each([
   ['also at the lower one', marketType.sh, '7.9', 8],
   ['what keeps to them stays as it is', marketType.sh, '11.5', 11.5],
   ['Hong Kong has none', marketType.ggt, '12.34', 12.34],
-])('%s', (_name, market, price, expected) => {
-  expect(typed(market, price, CLOSE_POSITION_AMOUNTTYPE.expireTotalAmount)).toBe(expected);
+])('%s', async (_name, market, price, expected) => {
+  expect(await typed(market, price, CLOSE_POSITION_AMOUNTTYPE.expireTotalAmount)).toBe(expected);
 });
 
-test('what is made up goes out as it is typed', () => {
-  expect(typed(marketType.sh, '12.34')).toBe(12.34);
+test('what is made up goes out as it is typed', async () => {
+  expect(await typed(marketType.sh, '12.34')).toBe(12.34);
 });
