@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createAutoOrderHandicap } from './chase-options';
+import { createAutoOrderHandicap, isChasedAsBond } from './chase-options';
 
 test.each([
   ['MarginSale', 'instr_margin', false, ['跟盘价'], false, true],
@@ -10,4 +10,9 @@ test.each([
 ] as const)('%s in %s, bond: %s', (opType, business, isBond, modes, hasOtherSide, hasLimit) => {
   const { mode, type } = createAutoOrderHandicap({ opType }, business, isBond);
   expect([Object.values(mode), 'A' in type, 'K' in type]).toEqual([modes, hasOtherSide, hasLimit]);
+});
+
+test('repos are chased like bonds, and shares are not', () => {
+  const kinds = [{ stktype: 'G' }, { stktype: '1' }, { stktype: '0' }, undefined];
+  expect(kinds.map(isChasedAsBond)).toEqual([true, true, false, false]);
 });

@@ -1,4 +1,4 @@
-import { type BusinessType, Dict, opTypeConst } from '@ob/trade';
+import { type BusinessType, Dict, isBondStkType, isBuyBackStkType, opTypeConst } from '@ob/trade';
 
 export interface ChaseOptions {
   /** Price modes by their codes. */
@@ -23,3 +23,7 @@ export function createAutoOrderHandicap(
     ? { mode: Dict.price_mode_autoAddOrder2Bond, type: Dict.bond_price_type_select }
     : { mode: Dict.price_mode_autoAddOrder, type: Dict.minstr_price_type_select };
 }
+
+/** Nobody orders bonds and repos at the market's price. */
+export const isChasedAsBond = ({ stktype = '', stkcode }: { stktype?: string; stkcode?: string } = {}): boolean =>
+  isBondStkType(stktype, stkcode) || isBuyBackStkType(stktype);

@@ -5,7 +5,6 @@ import {
   formatMoneyDefault,
   formatQty,
   getStkName,
-  isBondStkType,
   isHKMarket,
   numberOf,
   type TradeRow,
@@ -15,7 +14,7 @@ import { Checkbox, type ControlProps, classes, Empty, type FormControls, Progres
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useMemo } from 'react';
 import type { AlgoSelectionStore } from '../../algorithms/common/algo-store';
-import { createAutoOrderHandicap } from '../../algorithms/common/chase-options';
+import { createAutoOrderHandicap, isChasedAsBond } from '../../algorithms/common/chase-options';
 import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { OrderForm } from '../../order-entry/page/order-form';
@@ -128,7 +127,7 @@ const Details = observer(function Details({ order, advice }: { order: IntentionO
 const Algorithm = observer(function Algorithm({ order }: { order: IntentionOrderStore }) {
   const { stock, business, form, hasOwnPrices, limitPrice } = order;
   const { opType } = form.values;
-  const isBond = isBondStkType(stock?.stktype ?? '', stock?.stkcode);
+  const isBond = isChasedAsBond(stock || undefined);
   const isLimited = limitPrice > 0;
   const chasing = useMemo(() => {
     const options = createAutoOrderHandicap({ opType }, business.type, isBond);

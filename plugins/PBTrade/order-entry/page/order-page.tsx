@@ -1,10 +1,10 @@
 import { api, host, OrderBook, Panel, User, useRouterChange } from '@ob/renderer';
-import { type BusinessType, isBondStkType } from '@ob/trade';
+import type { BusinessType } from '@ob/trade';
 import { type FormControls, HGROUP, TabStrip, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { AlgoSelectionStore } from '../../algorithms/common/algo-store';
-import { createAutoOrderHandicap } from '../../algorithms/common/chase-options';
+import { createAutoOrderHandicap, isChasedAsBond } from '../../algorithms/common/chase-options';
 import { algoSelection } from '../../algorithms/page/algo-selections';
 import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import { sendOrder } from '../../confirm-popups/page/send-order';
@@ -215,7 +215,7 @@ const OrderAlgorithm = observer(function OrderAlgorithm(props: { algorithm: Algo
   const { algorithm, order } = props;
   const { stock, business, form, hasOwnPrices } = order;
   const { opType } = form.values;
-  const isBond = isBondStkType(stock?.stktype ?? '', stock?.stkcode);
+  const isBond = isChasedAsBond(stock || undefined);
   const chasing = useMemo(
     () => createAutoOrderHandicap({ opType }, business.type, isBond),
     [opType, business.type, isBond],

@@ -2,7 +2,7 @@ import { QXAlgoType as A } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { autoAddOrderCache } from '../../data/common/public-cache';
-import { algorithmChecks } from './algorithm-checks';
+import { algorithmChecks, algorithmFault } from './algorithm-checks';
 import type { AlgoSelection } from './order-form';
 import { changeData } from './param-change';
 import { TestAccount, testRules } from './rules.testing';
@@ -69,6 +69,17 @@ test.each<[string, Asked, string]>([
   const told: string[] = [];
   expect(ask((text) => told.push(text))).toBe(message !== '');
   expect(told).toEqual([message]);
+});
+
+test.each([
+  ['融券卖出不支持市价', { stktype: '0', bsflag: '4S' }, '1'],
+  ['债券、回购不支持市价追单', { stktype: '1', bsflag: '0B' }, '1'],
+  ['债券、回购不支持市价追单', { stktype: 'G', bsflag: '0S' }, '1'],
+  ['', { stktype: '0', bsflag: '0B' }, '1'],
+  ['', { stktype: 'G', bsflag: '0S' }, '3'],
+])('a chase at the price of the market: "%s" for %o', (fault, order, priceMode) => {
+  const selection = { selectType: 'AutoOrder', selectStore: { type: 'AutoOrder', priceMode } };
+  expect(algorithmFault(checks, { selection, market: '1', ...order })).toBe(fault);
 });
 
 test('what is asked after others says nothing when it allows, and without a listener the reason is the answer', () => {

@@ -14,6 +14,7 @@ import {
   JNQXAlgoTypeList,
   KFQXAlgoTypeList,
   marketType,
+  PriceMode,
   QX_DIY_POV_AlgoTypeList,
   QXVTAlgoTypeList,
   stkType_const,
@@ -146,7 +147,12 @@ export function algorithmFault(
   { selection, market, stktype, bsflag }: AlgorithmOrder,
 ): string {
   if (!selection.selectType) return '';
-  if (selection.selectType === SelectType.AutoOrder && isHKMarket(market)) return '自动追单暂不支持港股';
+  if (selection.selectType === SelectType.AutoOrder) {
+    if (isHKMarket(market)) return '自动追单暂不支持港股';
+    const isAtMarket = selection.selectStore?.priceMode === PriceMode.MARKET_PRICE;
+    if (isAtMarket && shortSales.has(bsflag)) return '融券卖出不支持市价';
+    if (isAtMarket && (isBondStkType(stktype) || isBuyBackStkType(stktype))) return '债券、回购不支持市价追单';
+  }
   let fault = '';
   const tell = (message: string) => {
     fault = message;
