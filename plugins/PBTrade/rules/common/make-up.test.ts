@@ -3,7 +3,8 @@ import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { CreditAccount, creditCache } from './credit.testing';
 import { returnKey, returnsOrdered } from './credit-calc';
-import { closingOf, closingRow, makeUpRow, mayStillMatch } from './make-up';
+import { closingOf, closingRow, makeUpRow, mayStillMatch, onItsSide } from './make-up';
+import { tabRequests } from './order-request';
 import { testRules } from './rules.testing';
 
 const { expireTotalAmount, contractExpiredAmount, specialGapsAmount } = CLOSE_POSITION_AMOUNTTYPE;
@@ -56,4 +57,16 @@ test('what only the orders tell of as matched is not ordered once more', () => {
       'qty'
     ];
   expect([lacking(0), lacking(500)]).toEqual([700, 500]);
+});
+
+test('what is made up of a return gives back the contracts that were named, unless its user orders something else', () => {
+  const accounts = [new CreditAccount({ projectid: 1 })];
+  const { cache } = testRules({ securities: [securityOf({})], accounts, cache: creditCache({}) });
+  const instr = { projectid: 1, market: '1', stkcode: '600000', bsflag: bsFlagConst.ZXMQHQ, instrqty: 300 };
+  const returned = { ...instr, compact_id_str: '7,8', [F.FN_CASHGROUP_PROP]: '2' };
+  const row = makeUpRow({ ...cache, ordersOf: () => [] }, returned);
+  const sent = (one: TradeRow) => tabRequests([onItsSide(one)])[0]!.datas![0]!;
+  expect(sent(row)).toMatchObject({ compact_id_str: '7,8', cashgroup_prop: '2' });
+  const other = sent({ ...row, bsflag: bsFlagConst.ZQMR });
+  expect([other['compact_id_str'], other['cashgroup_prop']]).toEqual([undefined, '1']);
 });

@@ -79,10 +79,19 @@ export function makeUpRow(cache: Cache & Orders, instr: TradeRow): TradeRow {
     ...{ qty: wholeUnits(row), inputNum: wholeUnits(row) },
     ...{ combid: instr[F.FN_COMBID], schemeid: instr[F.FN_SCHEMEID], schemename: instr[F.FN_SCHEMENAME] },
     ...{ cashType: instr[F.FN_CASHGROUP_PROP], secuid: instr[F.FN_SECUID] },
+    // of what is owed it gives back the contracts that were named
+    ...(instr['compact_id_str'] ? { compact_id_str: instr['compact_id_str'] } : {}),
     // it is still what its manager wants
     ...(numberOf(instr[F.FN_ADVICESNO]) > 0 && { advicesno: instr[F.FN_ADVICESNO] }),
     chased_instr_list: [{ instrsno: instr[F.FN_INSTRSNO], stkid: getStkid(instr) }],
   };
+}
+
+/** The same when its user has chosen another side, which gives back none of these contracts, nor what was kept for the account. */
+export function onItsSide(row: TradeRow): TradeRow {
+  const { bsflag, bsflagOptions, cashType } = row;
+  const [own] = Array.isArray(bsflagOptions) ? bsflagOptions : [bsflag];
+  return bsflag === own ? row : { ...row, compact_id_str: '', cashType: cashType && CashType.NORMAL_CASH };
 }
 
 const owed: Readonly<Record<string, string>> = {

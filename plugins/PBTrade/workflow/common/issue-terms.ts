@@ -16,7 +16,7 @@ import { type AlgoSelectionStore, snapshotOf } from '../../algorithms/common/alg
 import type { RowTerms } from '../../confirm-popups/common/confirmation';
 import { type PriceTerms, pricedRow } from '../../confirm-popups/common/price-terms';
 import { type algorithmChecks, algorithmFault, SelectType } from '../../rules/common/algorithm-checks';
-import { closingOf, wholeUnits } from '../../rules/common/make-up';
+import { closingOf, onItsSide, wholeUnits } from '../../rules/common/make-up';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { type MoneyCache, orderMoney } from '../../rules/common/order-money';
 
@@ -84,7 +84,7 @@ export class IssueTerms implements RowTerms {
   applied(given: TradeRow): TradeRow {
     const { quotes, prices, selection, nextProcessor } = this.host;
     const { chase, algorithms } = selection;
-    const order = this.amountType ? closingOf(given, this.amountType) : given;
+    const order = this.amountType ? closingOf(given, this.amountType) : onItsSide(given);
     const row = { ...order, typeName: this.typeName, nextProcessor: nextProcessor(order) };
     if (this.tradeType === common) return prices.applied(row);
     if (this.tradeType === autoOrder && chase) {
