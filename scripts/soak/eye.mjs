@@ -120,7 +120,9 @@ export function whoSent({ shots, presses }, { at, since = 0, within = SENDING, .
     const causes = presses.filter((one) => one.at <= change.at && change.at - one.at < FOLLOWING);
     // a question that comes while he types has come by itself
     const isOwn = change.title === before.title ? causes.length > 0 : causes.some(isSending);
-    return isOwn ? { press, isHurried: true } : { unread: ['what has just come'] };
+    if (isOwn) return { press, isHurried: true };
+    // he may have pressed something else since, as a menu
+    unread = ['what has just come'];
   }
   return { unread };
 }

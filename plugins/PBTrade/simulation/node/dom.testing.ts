@@ -11,6 +11,12 @@ const FRAME = 16;
 /** Whoever listens here hears of the window's page and of its views. */
 export let everywhere: Readonly<Record<'window' | 'document', Target>>;
 
+/** React stays when a document goes, with the timers that it has found in its first one, and with its watch, which goes on in the next. */
+let timers: Readonly<Record<string, (...args: never[]) => unknown>> = {};
+const lasting: Record<string, (...args: never[]) => unknown> = {};
+let watch: Performance | undefined;
+let latest = 0;
+
 /** What the page's modules know by these names until it is closed. One page at a time. */
 export function openDom(clock: Clock, random: () => number): Disposable {
   const own = new DisposableStore();
@@ -40,9 +46,23 @@ export function openDom(clock: Clock, random: () => number): Disposable {
   const { originals } = populateGlobal(globalThis, dom, { bindFunctions: true });
   // Node's own programs beside the page know bytes by these
   for (const [name, value] of originals) if (/Array|Crypto|Performance/.test(String(name))) set(name, value);
-  for (const [name, value] of Object.entries(timersOf(clock, own))) replace(name, value);
+  timers = timersOf(clock, own);
+  for (const name of Object.keys(timers)) {
+    lasting[name] ??= (...args) => timers[name]!(...args);
+    replace(name, lasting[name]);
+  }
   replace('Date', dateOf(clock));
-  replace('now', () => clock.counted(), performance);
+  watch ??= performance;
+  replace('performance', watch);
+  const ahead = Math.max(0, latest - clock.counted());
+  replace(
+    'now',
+    () => {
+      latest = clock.counted() + ahead;
+      return latest;
+    },
+    watch,
+  );
   replace('random', random, Math);
   for (const name of ['AudioContext', 'OscillatorNode', 'GainNode']) replace(name, Silence);
   // React says there which parts of the page it has given up

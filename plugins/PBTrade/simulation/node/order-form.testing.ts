@@ -42,13 +42,14 @@ const PATIENCE = 150_000;
 export const seen = (selector: string): HTMLElement | undefined =>
   [...document.querySelectorAll<HTMLElement>(selector)].find(isSeen);
 
-/** `nameOf`: what names an account in its list. A page may have others there, as cards. */
+/** `nameOf`: what names an account in its list. A page may have others there, as cards. `place`: another kind of form. */
 export function orderForm(
   { firm, pass, between }: World,
   hand: Hand,
   nameOf = (id: number) => fundAccountOf(firm.practice.exchange.accounts.get(id)!.project),
+  place = '.order-form',
 ) {
-  const form = () => seen('.order-form');
+  const form = () => seen(place);
   const field = (name: string) => form()?.querySelector<HTMLInputElement>(`[data-field=${name}] input`);
   const isBusy = () => /处理中/.test(readable(form())) || Boolean(form()?.querySelector('[aria-busy=true]'));
   const rows = () => [...(seen('.accounts-panel')?.querySelectorAll<HTMLElement>('.GridRow') ?? [])].filter(isSeen);
