@@ -117,9 +117,16 @@ it('says of lines that came while the computer slept until another day that they
   writeFileSync(join(folder.path, 'instr_20240306.csv'), gbk(HEADING + row('b1')));
   reader.now = () => new Date(2024, 2, 6, 9, 0);
   await handed(reader, ['a1 100', 'b1 100']);
+  // the clock is set back for a moment: what comes then is no late one
+  appendFileSync(join(folder.path, 'instr_20240306.csv'), gbk(row('b2')));
+  reader.now = () => new Date(2024, 2, 5, 23, 59, 59);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  reader.now = () => new Date(2024, 2, 6, 9, 0);
+  await handed(reader, ['a1 100', 'b1 100', 'b2 100']);
   expect(reader.files.map(({ name, remark }) => [name, remark.includes('未发送')])).toEqual([
     [`instr_${DAY}.csv`, false],
     [`instr_${DAY}.csv`, true],
+    ['instr_20240306.csv', false],
     ['instr_20240306.csv', false],
   ]);
 });

@@ -116,10 +116,10 @@ export class GrowingFile {
     // a scan that begins anew
     if (!this.name && this.host.known(join(this.options.folder, this.nameOn(before)))) this.setDay(before);
     // the last lines of a day may have come since the last look: later, as when the computer has slept, they are no orders for today
-    if (this.name && this.name !== this.nameOn(today)) {
+    if (this.name && this.name < this.nameOn(today)) {
       const isLate = this.name !== this.nameOn(before);
       const hasMore = await this.readFile(isLate);
-      if (hasMore !== false && !isLate) return hasMore === true;
+      if (isLate ? hasMore : hasMore !== false) return hasMore === true;
     }
     this.setDay(today);
     return (await this.readFile()) === true;
@@ -175,12 +175,15 @@ export class GrowingFile {
     // names of columns are the same in all encodings
     const { keys } = parseOrderCsv(decode(heading, 'utf8'));
     if (!keys.includes(this.kind.rowNo) || hasTwins(keys)) return this.isStuck('文件格式错误');
-    if (lines.length && isLate) await this.host.onLate(this.name);
-    else if (lines.length) {
+    if (lines.length) {
       const readTo = from + lines.length;
       await this.host.note({ path: this.path, readTo: this.readTo, copyTo: readTo });
       const marks = await this.copy(file, lines, from);
-      await this.host.onLines({ name: this.name, heading, lines, path: this.path, readTo });
+      if (isLate) {
+        // never sent, also when the clock is set back
+        await this.host.note({ path: this.path, readTo });
+        await this.host.onLate(this.name);
+      } else await this.host.onLines({ name: this.name, heading, lines, path: this.path, readTo });
       Object.assign(this, { marks, readTo });
     } else if (size > from) return this.isStuck('最后一行没有换行符，尚未读取');
     this.stuckSince = undefined;
