@@ -1,7 +1,7 @@
 import { adviceStatus, formatQty, PB_LBM, type TradeRow } from '@ob/trade';
 import type { Advice } from '../../../../practice/common/exchange/advices';
 import { carelessHand, pressOn } from './careless.testing';
-import { takeBack } from './day-lists.testing';
+import { lookAfter, takeBack } from './day-lists.testing';
 import { textOf } from './eye.testing';
 import { readable } from './layout.testing';
 import { faultsOfAnswer, orderForm, seen, tidyUp } from './order-form.testing';
@@ -9,7 +9,7 @@ import { openWindow, simulatePages } from './window.testing';
 
 // A trader makes instructions of what managers want done, while a colleague does the same, and managers change their minds or take it
 // back, also while he reads his question. Each instruction is there once, for the intention that he has read, and never for one that was
-// told as taken back.
+// told as taken back. What is chased or made up later keeps to the manager's price, too.
 
 const ACCOUNT = 1001;
 const CODES = ['600000', '600001', '600005', '600010'];
@@ -27,6 +27,8 @@ simulatePages('intentions page', async (world) => {
   const quick = carelessHand(world, hand);
   const faults: string[] = [];
   const known: number[] = [];
+  /** The first price that each manager named: from then on they want it cheaper. */
+  const named = new Map<unknown, number>();
   /** Each order has a quantity of its own. */
   let count = 0;
 
@@ -40,6 +42,7 @@ simulatePages('intentions page', async (world) => {
     const name = `意向${known.length + 1}号`;
     const wish = { projectid: ACCOUNT, market: '1', stkcode, bsflag: '0B', qty: 1000 * between(1, 20), price };
     known.push(exchange.advise({ ...wish, name, deadline: 0 }));
+    if (price) named.set(known.at(-1), price);
     tell(`${name}: ${JSON.stringify(wish)}`);
   };
   const takePart = (advice: Advice) => {
@@ -124,9 +127,10 @@ simulatePages('intentions page', async (world) => {
       one['directoperid'] === 100001 &&
       panel().includes(exchange.advices.get(Number(one['advicesno']))?.name ?? 'none');
     const cancel = async () => void faults.push(...(await takeBack(world, window, undefined, isListed)));
+    const goOn = async () => void faults.push(...(await lookAfter(world, window, 100001, { isThere: isListed })));
     const leave = () => window.reload(world.isSudden());
     // what he wants to click may have gone
-    await pick([orderWithCare, orderWithCare, orderWithCare, orderInHurry, orderInHurry, cancel, leave])().catch(
+    await pick([orderWithCare, orderWithCare, orderWithCare, orderInHurry, orderInHurry, cancel, goOn, leave])().catch(
       ({ message }) => tell(`gave up: ${message}`),
     );
     faults.push(...window.faults());
@@ -141,6 +145,11 @@ simulatePages('intentions page', async (world) => {
     const done = `${formatQty(advice.qty - leftOf(advice))}/${formatQty(advice.qty)}`;
     if (advice.status === adviceStatus.revoked ? row : !row.includes(done))
       faults.push(`the firm has ${done} of ${advice.name} (${advice.status}), and he sees "${row}"`);
+  }
+  for (const { advicesno, orderprice, ordersno } of exchange.orders.values()) {
+    const most = named.get(Number(advicesno));
+    if (most && Number(orderprice) > most)
+      faults.push(`order ${ordersno} is at ${orderprice}, and its manager wants ${most}`);
   }
   faults.push(...(await window.stale([ACCOUNT])), ...window.faults());
   await window.close();
