@@ -85,6 +85,8 @@ export class Dealer extends Approver {
     const { main, uid, practice } = this;
     await openMenu(main, '指令管理');
     const row = main.locator('.instr-manage [role=row]', { hasText: String(instrsno) }).first();
+    // it may stand below a basket
+    if (!(await row.count())) return;
     await row.getByText(String(instrsno)).click({ timeout: 5000 });
     await main.locator('.instr-detail header', { hasText: String(instrsno) }).waitFor({ timeout: 5000 });
     const form = main.getByRole('region', { name: '指令执行' });
