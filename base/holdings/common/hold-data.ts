@@ -138,7 +138,7 @@ function lastPriceOf(security: (Security & { fixprice?: unknown }) | undefined, 
 
 function valuationPriceOf(cache: HoldCache, stktype: string, last: number, { market, stkcode, quote }: Held): number {
   if (isFtMarket(market) || isStockOptionStkType(stktype)) {
-    return amountOf(quote?.['settlPrice']) || last || amountOf(quote?.['preSettlPrice']);
+    return amountOf(quote?.['settprice']) || last || amountOf(quote?.['presettprice']);
   }
   if (!isBondStkType(stktype, stkcode)) return last;
   const isClean = isCleanQuoted(cache, market, stkcode);

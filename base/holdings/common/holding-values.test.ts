@@ -85,6 +85,18 @@ test('what has no price today is worth what it was, also when somebody watches i
   expect(values.of(row)).toMatchObject({ isPriced: true, value: 1200, profit: 200 });
 });
 
+test('futures are worth what they were settled at: yesterday where nobody has traded, and today from then on', () => {
+  const contract = { ...row, market: 'F', stkcode: 'IF2703', stkholdqty: 2, costprice: 4000, convertunit: 300 };
+  const { clock, values, quotes } = valuesOf([contract]);
+  values.watch();
+  const profits = [{ lastprice: 0 }, { lastprice: 4010 }, { lastprice: 4010, settprice: 4005 }].map((prices) => {
+    quotes.fire({ market: 'F', stkcode: 'IF2703', presettprice: 3990, ...prices });
+    clock.advance(100);
+    return values.of(contract).profit;
+  });
+  expect(profits).toEqual([-6000, 6000, 3000]);
+});
+
 test('a holding that is gone doesn’t come back with the next price', async () => {
   const held = [row, { ...row, kid: '2', projectid: 2 }];
   const { clock, values, quotes, notes } = valuesOf(held);

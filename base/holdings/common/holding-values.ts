@@ -40,6 +40,8 @@ const BATCH = 500;
 /** Rows that are told of at once, and the rest between them: the window draws meanwhile. */
 const SLICE = 2000;
 const REST = 16;
+/** Of a quote: who has them as before is worth what he was. */
+const valued = ['lastprice', 'roc', 'settprice', 'presettprice'];
 const hongKong = [marketToOutMarket.ggt, marketToOutMarket.szgt];
 
 /**
@@ -249,8 +251,9 @@ export class HoldingValues {
       const rows = this.held.get(key);
       if (!rows) continue;
       const before = this.prices.get(key);
-      this.prices.set(key, { ...before, ...quote });
-      if (before?.['lastprice'] === quote['lastprice'] && before?.['roc'] === quote['roc']) continue;
+      const now: TradeRow = { ...before, ...quote };
+      this.prices.set(key, now);
+      if (before && valued.every((field) => before[field] === now[field])) continue;
       for (const row of rows) this.due.add(row);
     }
     this.tellLater();

@@ -99,7 +99,7 @@ export class FuturesMarkets {
 const hasPrice = (quote: CachedQuote | undefined): quote is CachedQuote => quote?.lastprice !== undefined;
 
 const figures =
-  /^((last|open|close|high|low|avg|presett|settle|buy|sale)price\d?|(buy|sale)volume\d|max(rise|down)value|volume|amount|basis)$/;
+  /^((last|open|close|high|low|avg|presett|sett|buy|sale)price\d?|(buy|sale)volume\d|max(rise|down)value|volume|amount|basis)$/;
 
 /** The firm's figures may be texts. */
 function quoteOf(row: TradeRow): TradeRow {
