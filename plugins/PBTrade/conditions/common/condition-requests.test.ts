@@ -64,6 +64,8 @@ it('knows the rows that stand among the orders already, each order for one of th
     [...placedBefore(rows, orders as TradeRow[])].map((row) => rows.indexOf(row as ConditionRow));
   expect(found(...stored)).toEqual([0, 1, 2]);
   expect(found({ ...stored[0], strategy_status: '8' })).toEqual([0]);
+  // what it comes to may be filled in by the firm
+  expect(found({ ...stored[0], amt: 1060 })).toEqual([0]);
   // these are other ones, or don't wait any more
   const others = [{ strategy_status: '5' }, { qty: 200 }, { begin_time: 100_000 }, { offset: '0.004' }];
   expect(found(...others.map((over) => ({ ...stored[2], ...over })))).toEqual([]);

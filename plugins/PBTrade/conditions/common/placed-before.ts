@@ -40,6 +40,8 @@ function keyOf(words: ConditionWords & TradeRow): string {
   const type = numberOf(words['strategy_type']) || ORDINARY;
   const [wish, part] = type === ORDINARY ? [] : [words['strategy_desc'], words['avl_percent']];
   const texts = [stkid, bsflag, condition, words.valid_period, price_mode, kind, unit, wish];
-  const numbers = [projectid, words.price, words.qty, words.amt, offset_vol, begin, end, part, type];
+  // of an order for a quantity the firm may tell the amount, too
+  const amount = numberOf(words.qty) ? 0 : words.amt;
+  const numbers = [projectid, words.price, words.qty, amount, offset_vol, begin, end, part, type];
   return [...texts.map(textOf), ...numbers.map((value) => numberOf(value) || 0)].join('|');
 }
