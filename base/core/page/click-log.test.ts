@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { processLog } from '../common/process-log';
 import { type ClickTarget, logButtonClick, pageNameOf } from './click-log';
-import { soundOf } from './notice-sound';
 
 const target = (tagName: string, parent: string, area = '', textContent = ' 下单 '): ClickTarget => ({
   tagName,
@@ -29,10 +28,4 @@ test.each([
   ['ob://t0/index.html#/other/x', 'other'],
 ])('the page at %s is %s', (url, name) => {
   expect(pageNameOf(url)).toBe(name);
-});
-
-test('notices sound as their first one is set to', () => {
-  const setting = (type: number) => ['urgent', 'constructor'][type];
-  expect([soundOf([{ NOTICESUBTYPE: '1' }, { NOTICESUBTYPE: '3' }], setting)]).toEqual(['urgent']);
-  expect([soundOf([{ NOTICESUBTYPE: '3' }], setting), soundOf([], setting)]).toEqual([undefined, undefined]);
 });

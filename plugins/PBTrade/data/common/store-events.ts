@@ -13,10 +13,6 @@ export class StoreEvents {
   emit(event: StoreEvent, value?: unknown): void {
     this.emitters.get(event)?.fire(value);
   }
-
-  hasListeners(event: StoreEvent): boolean {
-    return Boolean(this.emitters.get(event)?.size);
-  }
 }
 
 function logError(error: unknown): void {

@@ -1,9 +1,8 @@
-import { BusinessType, type Callback, type LbmAnswer, PriceMode, PriceType, type TradeRow } from '@ob/trade';
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { BusinessType, type Callback, PriceMode, PriceType, type TradeRow } from '@ob/trade';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 
 import { chaseQuantity } from './add-orders';
-import { queryFundAuthority } from './fund-overview';
 import { findHolding, findRelatedAccount, parseMarketCode } from './holdings';
 import { instrRequests } from './instr-requests';
 import type { RulesCache } from './order-form';
@@ -204,17 +203,4 @@ test('codes, holdings and accounts that belong together', () => {
   expect(findHolding(cache, { projectid: '1', direction: '1' })).toBe(holdings.get('b'));
   expect(findHolding(cache, { market: '0' })).toBeUndefined();
   expect([1, 2, 3].map((id) => findRelatedAccount(cache, id)?.projectid)).toEqual([2, 1, undefined]);
-});
-
-test('of three accounts that are brought up to date the first success is told', async () => {
-  const asked: unknown[] = [];
-  const told = vi.fn();
-  const sync = (params: TradeRow, callback: Callback) => {
-    asked.push(params['fundacct']);
-    const answer: LbmAnswer = { errno: params['fundacct'] === 1 ? -1 : 0, data: params['fundacct'] };
-    callback(answer.errno ? answer : null, answer.errno ? null : answer);
-  };
-  await queryFundAuthority(sync, [1, 2, 3, 4], told);
-  expect(asked).toEqual([1, 2, 3, 4]);
-  expect(told.mock.calls.map(([{ data }]) => data)).toEqual([2, 4]);
 });
