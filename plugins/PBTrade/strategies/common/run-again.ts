@@ -1,4 +1,6 @@
-import { askReader, type Clock, PB_LBM, raceTimeout, type TradeRow } from '@ob/trade';
+import { askReader, type Clock, numberOf, PB_LBM, raceTimeout, type TradeRow, textOf } from '@ob/trade';
+import { reaction } from 'mobx';
+import type { DayStore } from '../../data/common/kept-orders';
 import type { InstanceRun } from './instance-run';
 import { isEditable, isFinished } from './instances';
 import type { PlatformHost } from './platform';
@@ -6,13 +8,49 @@ import type { PlatformHost } from './platform';
 /** The platform may be silent: its user doesn't wait longer, in ms. */
 const LOOK = 3000;
 
+/** What has to be known of an instance before the next one of its strategy. */
+type LastRun = Pick<InstanceRun, 'instanceSno' | 'isUnheard'> & {
+  readonly options: { readonly strategySno: number; readonly form: { readonly name: string } };
+};
+
+const KEY = 'Trade::StartedInstance::';
+
+/**
+ * By strategy: what was told to run last. It takes up to two minutes, and the page may go meanwhile: the next one knows it as long as
+ * nobody has heard whether it runs.
+ */
+export class LastRuns {
+  private readonly all = new Map<number, LastRun>();
+
+  constructor(private readonly kept: Pick<DayStore, 'keep' | 'kept' | 'remove'>) {}
+
+  follow(run: InstanceRun): void {
+    const { strategySno, form } = run.options;
+    // without a number it was never told to run
+    const isOpen = () => (run.state === 'going' || run.isUnheard) && run.instanceSno > 0;
+    reaction(isOpen, (isOpen) => {
+      this.all.set(strategySno, run);
+      if (isOpen) this.kept.keep(KEY + strategySno, { name: form.name, instanceSno: run.instanceSno });
+      else this.kept.remove(KEY + strategySno);
+    });
+  }
+
+  of(strategySno: number): LastRun | undefined {
+    const known = this.all.get(strategySno);
+    const left = known ? undefined : this.kept.kept(KEY + strategySno);
+    if (!left) return known;
+    const options = { strategySno, form: { name: textOf(left['name']) } };
+    return { isUnheard: true, instanceSno: numberOf(left['instanceSno']), options };
+  }
+}
+
 /**
  * Whether another instance of a strategy may start. Who takes the last one, of which nobody has heard, for failed has it trade twice:
  * the platform alone knows, and is asked again after his yes.
  */
 export async function mayRunAnother(
   { ask, show, clock }: Pick<PlatformHost, 'ask' | 'show'> & { readonly clock: Clock },
-  last: InstanceRun | undefined,
+  last: LastRun | undefined,
   isMeant: (question: string) => Promise<boolean>,
 ): Promise<boolean> {
   if (!last?.isUnheard) return true;

@@ -4,7 +4,7 @@ import { forbiddenTime, instanceForm } from './instance-form';
 import { InstanceRun } from './instance-run';
 import { operationResult, StrategyInstances } from './instances';
 import { type FileInfo, type FileJob, instanceIn } from './platform';
-import { mayRunAnother } from './run-again';
+import { LastRuns, mayRunAnother } from './run-again';
 import { failuresOf, StrategyFileStore } from './strategy-files';
 import { progressText, resultText } from './upload-text';
 
@@ -177,6 +177,27 @@ test('who starts another instance while the last one is unheard of doesn’t whe
   // it has ended: nothing speaks against the next
   be({ instance_status: strategyInstanceStatus.stop });
   expect([await start(), questions.length]).toEqual([true, 2]);
+});
+
+test('who comes back to a new page while an instance was starting is asked before he runs another, until it was heard of', async () => {
+  const { clock, run, host, be } = open();
+  const kept = new Map<string, TradeRow>();
+  const store = {
+    keep: (key: string, what: object) => void kept.set(key, { ...what }),
+    kept: (key: string) => kept.get(key),
+    remove: (key: string) => void kept.delete(key),
+  };
+  const starting = run([]);
+  new LastRuns(store).follow(starting);
+  await starting.begin();
+  const isMeant = vi.fn(async (_question: string) => false);
+  const start = () => mayRunAnother(host, new LastRuns(store).of(3), isMeant);
+  expect(await start()).toBe(false);
+  expect(isMeant.mock.calls).toEqual([[expect.stringContaining('实例“a”是否已在运行未知')]]);
+  be({ instance_status: strategyInstanceStatus.running });
+  clock.advance(2000);
+  await vi.waitFor(() => expect(starting.state).toBe('done'));
+  expect([await start(), kept.size]).toEqual([true, 0]);
 });
 
 test('what others of a strategy do says nothing of one that never got its number', async () => {

@@ -3,9 +3,10 @@ import { type Form, formatDate, numberOf, SYS_PARAMS, type TradeRow, textOf } fr
 import { askForPaths, Button, confirm, FormView, Loader, Popup, ShowMessageBox } from '@ob/ui';
 import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
+import { dayStore } from '../../data/page/kept-today';
 import { forbiddenTime, type InstanceValues, instanceForm } from '../common/instance-form';
 import { InstanceRun, type InstanceRunOptions } from '../common/instance-run';
-import { mayRunAnother } from '../common/run-again';
+import { LastRuns, mayRunAnother } from '../common/run-again';
 import { StrategyFileStore } from '../common/strategy-files';
 import { platformHost, strategyFileStore as store, strategyInstanceListStore, strategyLists } from './desk';
 import { UploadView } from './upload-view';
@@ -77,7 +78,7 @@ async function submit(
       form.invalidate(fault, 'files');
       return false;
     }
-    const last = started.get(numberOf(data['strategy_sno']));
+    const last = started.of(numberOf(data['strategy_sno']));
     if (!isEdit && !(await mayRunAnother(platformHost, last, isMeant))) return false;
     if (!isWanted()) return false;
     if (!isEdit) chosen().set('runtype', mode, true).set('frameLogger', frameLogger, true);
@@ -91,8 +92,7 @@ async function submit(
   }
 }
 
-/** By strategy: what was to start last. */
-const started = new Map<number, InstanceRun>();
+const started = new LastRuns(dayStore);
 
 const isMeant = (message: string) => confirm({ title: '重复提示', message, confirmText: '仍然运行' });
 
@@ -161,12 +161,11 @@ function follow(options: InstanceRunOptions): void {
     popupWillClose: () => run.dispose(),
   });
   when(isOver, () => {
-    // without a number it was never told to run
-    if (!options.isEdit && run.instanceSno) started.set(options.strategySno, run);
     popup.setButton(['确定']);
     void strategyInstanceListStore.queryData();
     void strategyLists.trade.queryStategyList();
   });
+  if (!options.isEdit) started.follow(run);
   void run.begin();
 }
 
