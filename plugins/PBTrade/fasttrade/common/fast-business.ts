@@ -81,7 +81,8 @@ export function businessOf(
     ],
     rules: (_registry, order) => (order as FastOrder).rulesOfOrder,
     flags: (order) => wayOf(order).flags(order),
-    input: (order) => wayOf(order).input?.(order) ?? {},
+    // what is lent has a choice of its own, which no purchase or sale of the account's own is about
+    input: (order) => ({ cashType: CashType.NORMAL_CASH, ...wayOf(order).input?.(order) }),
     admits: () => true,
     watch(order) {
       // what is to be given back is asked for while that is ordered

@@ -56,6 +56,7 @@ const send = vi.fn<SendOrder>();
 const mayTrade = vi.fn(async () => true);
 const countMost = vi.fn<FastTradeHost['countMost']>();
 const queryMoney = vi.fn<FastTradeHost['queryMoney']>();
+const orderAllIn = vi.fn<FastTradeHost['orderAllIn']>();
 
 const usual = { isSaved: '1', balance_default: '100000' };
 
@@ -100,7 +101,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     settings: { get: () => undefined, set: () => {} },
     rulesOf: () => rules.instr.common,
     countMost,
-    orderAllIn: async () => ({ row: {}, state: 'done', reason: '' }),
+    orderAllIn,
     queryMoney,
     endOf: (kid) => ends.get(kid) ?? 'open',
     isWithDealer: () => isWithDealer,
@@ -134,6 +135,7 @@ beforeEach(() => {
   cancelled = { ordered: 9900, cancelled: 9900, price: 10.01, isSame: true };
   countMost.mockReset().mockResolvedValue({ amount: 0, fault: '' });
   queryMoney.mockReset().mockResolvedValue(0);
+  orderAllIn.mockReset().mockResolvedValue({ row: {}, state: 'done', reason: '' });
   mayTrade.mockReset().mockResolvedValue(true);
   send.mockReset().mockResolvedValue([{ row: {}, state: 'done', reason: '' }]);
 });
@@ -708,6 +710,36 @@ test.each([
   trade.prepare('Sale');
   trade.takeKind('Sale', opTypeConst.MarginSale);
   expect(trade.now.bsflag).toBe(bsflag);
+});
+
+describe('an order of all that the account can', () => {
+  function allIn(busiflag?: string) {
+    const { trade } = open({}, busiflag);
+    trade.now.fast.apply({ backstageAllInOrder: '1' });
+    trade.now.setAllIn(true, false);
+    return trade;
+  }
+
+  test('needs no quantity: its money may still stand in what is cancelled first', async () => {
+    const trade = allIn();
+    money = 0;
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.now.setAllIn(true, true);
+    trade.order('Buy');
+    await settle();
+    expect([trade.now.form.errorMsg, orderAllIn.mock.calls.length]).toEqual(['', 1]);
+  });
+});
+
+test('what a trader has set for short sales says nothing of what he buys and sells with his own', async () => {
+  const { trade } = open({ cash_type: '2' }, accountBusiFlag.credit);
+  await pick(trade);
+  quotes.fire(quoteOf());
+  await settle();
+  expect(trade.sides.Buy.value.cashType).toBe('1');
+  expect(trade.sides.Sale.value.cashType).toBe('1');
+  expect(countMost.mock.calls.map(([{ cashType }]) => cashType)).not.toContain('2');
 });
 
 describe('what a counter says', () => {
