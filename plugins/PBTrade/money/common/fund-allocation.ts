@@ -299,6 +299,7 @@ export class FundAllocation {
       this.tip = text;
       // who wasn't successful doesn't type it once more
       if (kind !== 'done') this.password ||= password;
+      else if (this.password === password) this.password = '';
       void this.getFundInfo(true);
       return kind;
     }

@@ -422,6 +422,22 @@ test('a late answer is no word about the transfer that was sent since', async ()
   expect(allocation.balances).toEqual({});
 });
 
+test('the password for money that may have moved is gone once it is known to have', async () => {
+  const { allocation } = openAllocation(FundTransferType.out, 'atpsz');
+  await allocation.selectedIndex(String(ON_CREDIT));
+  const { moves } = firm.practice.money;
+  const count = moves.length;
+  firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.FUND_TRANSFER, ms: 300 });
+  allocation.changeAmount('3000');
+  allocation.typePassword(OWN);
+  allocation.doTransfer();
+  await vi.waitFor(() => expect(moves).toHaveLength(count + 1));
+  clock.advance(5000);
+  await vi.waitFor(() => expect(allocation).toMatchObject({ isRunning: false, password: OWN }));
+  await vi.waitFor(() => expect(allocation.tip).toBe('资金划转成功'));
+  expect(allocation.password).toBe('');
+});
+
 function openAllocation(transferType: '1' | '2', centre: Centre) {
   const said: string[] = [];
   const { notices, notify } = keepNotices();
