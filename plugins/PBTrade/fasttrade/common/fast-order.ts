@@ -8,6 +8,7 @@ import {
   dirtyPrice,
   followedPrice,
   isBondStkType,
+  moneyForBuying,
   numberOf,
   opTypeConst,
   READING,
@@ -275,7 +276,13 @@ export class FastOrder extends OrderModel {
     const { most, fast, at } = this;
     const money = at === 'Buy' ? fast.number('balance_default') : 0;
     const own = fast.number(at === 'Buy' ? 'buy_amount_default' : 'sell_amount_default');
-    return Math.min(most, money ? this.boughtFor(money) : own || (this.isUnset ? 0 : most));
+    return Math.min(most, money ? this.boughtFor(money) : own || (this.isUnset ? 0 : this.affordable));
+  }
+
+  /** With what the trader keeps back for fees. Counters of credit accounts reckon with their own. */
+  private get affordable(): number {
+    const { account, at, most } = this;
+    return at === 'Buy' && account && !account.isCreditAsset() ? this.boughtFor(moneyForBuying(account)) : most;
   }
 
   /** At the form's price. */

@@ -742,6 +742,16 @@ test('what a trader has set for short sales says nothing of what he buys and sel
   expect(countMost.mock.calls.map(([{ cashType }]) => cashType)).not.toContain('2');
 });
 
+test.each([
+  ['5', '99800'],
+  ['100', '98900'],
+])('who buys all that he can keeps back for fees what he has set: %s', async (deposit_rate, num) => {
+  const { trade } = open({ balance_default: '', deposit_rate });
+  await pick(trade);
+  quotes.fire(quoteOf());
+  expect(trade.now.form.values.num).toBe(num);
+});
+
 describe('what a counter says', () => {
   test('of one kind of order is no quantity for another', async () => {
     const { trade } = open({}, accountBusiFlag.credit);
