@@ -183,7 +183,9 @@ it('fills in with whom a block trade was agreed on, where he gives it to the exc
   const way = { sno: 0, flowname: '审批', flowtype: '3', mode: '0', bsflags: '@', markets: '@', isExempt: true };
   practice.changeWorkflow({ ...way, projectid: 1005, nodes: [[MANAGER], [APPROVER]] });
   const { close } = practice.exchange.security({ market: '1', stkcode: '600100' });
-  const instr = place('600100', { projectid: 1005, bsflag: '1I', pricemode: '2', price: close });
+  // whose shares these are, as the firm keeps what a terminal has sent
+  const reduction_type = '0'.charCodeAt(0);
+  const instr = place('600100', { projectid: 1005, bsflag: '1I', pricemode: '2', price: close, reduction_type });
   await tab('待审批').click();
   await main.getByRole('button', { name: /通过.*\(1\)/ }).click();
   await main.getByRole('dialog', { name: '指令审批' }).waitFor();

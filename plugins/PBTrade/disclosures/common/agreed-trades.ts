@@ -3,7 +3,9 @@ import {
   businessProps,
   isBondStkType,
   isGpStkType,
+  OriParamValue,
   opTypeConst,
+  PBDicts,
   signAgreement,
   subStkType_const,
   type TradeRow,
@@ -79,3 +81,7 @@ export const signedContent = (places: Places): string =>
 
 /** What is kept of an order whose shares somebody else signs for. */
 export const declaredShares = (reductionType: unknown): TradeRow => ({ reductionType });
+
+/** What its manager has said of the shares. The record has a field for that, too, but with a character's code. */
+export const reductionOf = (instr: TradeRow): unknown =>
+  OriParamValue.getVal(instr[PBDicts.FN_ORI_PARAM_VALUE_INSTR_STK])['reductionType'];

@@ -15,6 +15,7 @@ import {
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Securities } from '../../../../practice/common/securities';
 import { AccountLoads } from '../../data/common/account-loads';
+import { agreementOf, declaredShares, reductionOf, reductionTypes } from '../../disclosures/common/agreed-trades';
 import { TransmissionQuery } from '../common/counter-queries';
 import { instrRowOf } from '../common/instr-requests';
 import type { OrderInput } from '../common/order-form';
@@ -388,3 +389,19 @@ test('bonds, pledges, repos and platform trades are taken', async () => {
     answers.map(() => ['done', '']),
   );
 });
+
+test.each(Object.values(reductionTypes).slice(0, 3))(
+  'who gives a colleague’s block of shares to the exchange signs for what was said of them: %s',
+  async (reductionType) => {
+    const { bond, cache } = window;
+    const about = { projectid: FIRST, market: '1', stkcode: '600100', bsFlag: f.DZJYB, price: 10, num: 1000 };
+    const declared = { isReductionType: reductionType, ori_paramvalue: JSON.stringify(declaredShares(reductionType)) };
+    const contractno = `8${reductionType}`;
+    await bond.blockTrade.instrOrder({ ...about, ...declared, targetSeat: '010003', contractno });
+    const placed = () => [...cache.getInstr().values()].find((instr) => instr['contractno'] === contractno);
+    await pass(() => expect(placed()).toBeDefined());
+    const share = { stktype: '0' };
+    expect(agreementOf(f.DZJYB, share, reductionOf(placed()!))).toBe(agreementOf(f.DZJYB, share, reductionType));
+    expect(agreementOf(f.DZJYB, share, reductionOf(placed()!))).toBeDefined();
+  },
+);
