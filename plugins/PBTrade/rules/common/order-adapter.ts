@@ -32,6 +32,8 @@ import { Unsettled } from './unsettled';
 
 const { AlgoActionType } = Constants;
 const HAND_ON = 1;
+/** Instead of a person. */
+const FIRM_KNOWS = 0;
 const NOT_YOURS = '该指令不能由您处理，或已由他人处理';
 const CANCELED = '指令已撤销';
 const NOT_WHOLE = '组合指令只能整体拒绝，请勾选其全部证券';
@@ -154,11 +156,14 @@ export class OrderAdapter {
     return this.once(items, (rows, callback) => requests.instrTransfer(type, rows, callback), byProject);
   }
 
-  /** Those that go to whom the user has chosen, and those for which the firm knows who comes next. */
+  /**
+   * Those that go to whom the user has chosen, or with what he has signed for a fund, and those for which the firm knows who comes
+   * next: these have no place for a signature.
+   */
   private byNextPerson(instrs: readonly TradeRow[]): [TransferItem[], TradeRow[]] {
     const [chosen, others]: [TransferItem[], TradeRow[]] = [[], []];
     for (const instr of instrs) {
-      const transferoperid = this.host.nextPerson(instr);
+      const transferoperid = this.host.nextPerson(instr) ?? (instr['order_id'] ? FIRM_KNOWS : undefined);
       const [stkid, instrsno, projectid] = [getStkid(instr), instr[F.FN_INSTRSNO], instr[F.FN_PROJECTID]];
       if (transferoperid === undefined) others.push(instr);
       else chosen.push({ ...instr, kid: instr[F.FN_KID], stkid, instrsno, projectid, transferoperid, remark: '' });

@@ -13,6 +13,7 @@ import {
 } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { newIssueRows } from '../../../../practice/common/base-info/new-issues';
+import { FundAgreements } from '../../../../practice/common/fund-agreements';
 import { instrRowOf } from '../common/instr-requests';
 import { makeUpRow } from '../common/make-up';
 import type { OrderInput } from '../common/order-form';
@@ -213,6 +214,22 @@ test('an approver hands on to whom he has chosen, once, and to nobody who has no
   expect(outcomes.flat().map(({ state }) => state)).toEqual(['done', 'kept']);
   expect(instr.awaitlist).toMatchObject([{ userid: 100012 }]);
   for (const { line } of windows) line.close();
+});
+
+test('what an approver has signed for a fund goes along, also where the firm knows who comes next', async () => {
+  const signing = vi
+    .spyOn(FundAgreements.prototype, 'use')
+    .mockImplementation((_custid, _stkcode, signature) => signature === 'signed');
+  const approver = await open('100010', 'assessor');
+  const line = { projectid: APPROVED, market: 'W', stkcode: '000021', bsflag: '03', qty: 0, amount: 50_000, price: 0 };
+  const [placed] = practice.exchange.place([{ ...line, pricemode: '1', more: {} }], { uid: 100001, name: '周明远' });
+  const instr = practice.exchange.findInstr(Number(placed!['instrsno']), 'W', '000021')!;
+  await vi.waitFor(() => expect(approver.cache.getInstr(instr.kid)).toBeDefined());
+  const datas = [{ ...approver.cache.getInstr(instr.kid)!, order_id: 'signed', prodta_no: '1' }];
+  const [outcome] = await approver.rules.stock.approveOrder({ datas, opType: ApproveResult.PASS });
+  expect([outcome!.state, outcome!.reason, instr.investfund_sign_status]).toEqual(['done', '', 1]);
+  signing.mockRestore();
+  approver.line.close();
 });
 
 const refusalOf = (answer: LbmAnswer | undefined) => [outcomeOf(answer!), answer!.errmsg];
