@@ -15,11 +15,13 @@ import {
   textOf,
 } from '@ob/trade';
 import { confirm } from '@ob/ui';
+import { withCompliance } from '../../confirm-popups/common/compliance';
 import { cameBefore } from '../../confirm-popups/common/send-order';
 import { doubtAbout, orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { signedForReits } from '../../disclosures/page/disclosures';
+import { tabRequests } from '../../rules/common/order-request';
 import { isOrderLike } from '../common/desk-orders';
 import type { FastOrder } from '../common/fast-order';
 import { isOpen } from './open-orders';
@@ -36,7 +38,7 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   const qty = order.most;
   if (!(await signedForReits([{ ...row, stkName: stock!.name }], 'T0')))
     return { row, state: 'kept', reason: '未签署风险揭示书' };
-  const { isCancelOrder } = await orderHost.checkCompliance([{ ...row, qty }]);
+  const { isCancelOrder, riskData } = await orderHost.checkCompliance([{ ...row, qty }]);
   // no confirmation says that the firm may have it already
   const what = `全仓${businessProps[textOf(bsflag)]?.text ?? ''}${stock!.name} ${stkcode}，价格${price}`;
   const ask = (doubt: string) =>
@@ -47,17 +49,23 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   const isResting = (one: TradeRow) => isMeant(one) && isOpen(one);
   const resting = cancelsFirst ? [...tradeCacheStore.getOrder().values()].filter(isResting) : [];
   const instrs = new Set(resting.map((one) => tradeCacheStore.getInstr(textOf(one[PBDicts.FN_INSTRKID]))));
+  const cashType = value.cashType ?? CashType.NORMAL_CASH;
+  const checked = withCompliance([{ ...row, opType: value.opType, cashType }], riskData);
+  // what was said of it goes with it, as with any other order
+  const [told] = tabRequests(checked, { hasCompliance: true });
   const request = {
     projectid,
     t0_allin_instr: {
-      ...{ ...row, userid: User.PB_USERINFO.uid, pricemode: PriceMode.LIMIT_PRICE, ori_paramvalue: '{}' },
-      ...{ cashgroup_prop: value.cashType ?? CashType.NORMAL_CASH, avoid_repead_str: newMessageId() },
+      ...{ ...row, userid: User.PB_USERINFO.uid, pricemode: PriceMode.LIMIT_PRICE },
+      ...{ ori_paramvalue: told!.datas![0]!['ori_paramvalue'], cashgroup_prop: cashType },
+      avoid_repead_str: newMessageId(),
     },
     cancel_instr_list: [...instrs].flatMap((instr) =>
       instr ? [{ instrsno: instr[PBDicts.FN_INSTRSNO], stkid: getStkid(instr) }] : [],
     ),
   };
   const answering = tradeRequestService.t0TradeAllinInstrOrder(request, qty).catch((refusal: LbmAnswer) => refusal);
+  orderHost.trace(checked);
   left?.();
   const answer = await answering;
   return outcomesIn([row], answer)[0]!;
