@@ -8,7 +8,6 @@ const sent = vi.hoisted(() => vi.fn(async () => [{ errcode: 0, errmsg: '' }]));
 
 vi.mock('@ob/renderer', () => ({ sensorsStat: {} }));
 vi.mock('../../data/page/trade-data', () => ({ tradeCacheStore: {} }));
-vi.mock('../../disclosures/page/algo-auth-check', () => ({ algorithmRefusal: () => '' }));
 vi.mock('../../rules/page/order-rules', () => ({
   orderRulesRegistry: { bond: { trade: {}, pledge: { instrOrderMulti: sent } } },
 }));

@@ -5,7 +5,6 @@ import type { PopupConfig } from '../../confirm-popups/common/popup-config';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import { pledgeRequest } from '../../rules/common/pledge-orders';
@@ -41,7 +40,7 @@ const menus: Readonly<Partial<Record<BusinessType, number>>> = {
 export function bondHost(type: BusinessType): Partial<OrderHost> {
   const menu = menus[type];
   return {
-    ...{ send: type === 'bond_pledge' ? sendPledge : trades, algorithmRefusal },
+    send: type === 'bond_pledge' ? sendPledge : trades,
     pressed: (opType) => menu && sensorsStat.trackBtnClick(opType, 'doOrder', PB_MENU.BOND_INST, menu),
   };
 }

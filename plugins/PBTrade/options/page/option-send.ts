@@ -5,7 +5,6 @@ import { keep, orderConfirm, type SendOrderHost } from '../../confirm-popups/com
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, doubtAbout, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import type { OptionRow } from '../../rules/common/stock-option';
@@ -40,7 +39,6 @@ export const remarkOf = (row: TradeRow): string => rules.validate.instrData({ ro
 /** From the form's rows to the firm. */
 export const sendOptionOrder: SendOrder = async (request, about) => {
   const { datas = [] } = request;
-  if (!(await mayUseAlgorithm(datas, about.algorithm))) return keep(datas, '账户没有算法权限');
   const { isContinue, isFusing } = await OptionPriceRiskCheck(datas.filter(hasOwnPrice));
   if (!isContinue) return keep(datas, '已取消');
   const [first = {}] = datas;

@@ -4,7 +4,6 @@ import { type PopupConfig, withColumns } from '../../confirm-popups/common/popup
 import type { SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
-import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';
 import { requestLofSign } from '../../disclosures/page/lof-agreement';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { fundIssueRequest, fundTradeRequest } from '../common/fund-request';
@@ -47,7 +46,7 @@ const pressedIn: Readonly<Partial<Record<BusinessType, readonly [number, number]
 export function fundHost(type: BusinessType): Partial<OrderHost> {
   const menus = pressedIn[type];
   return {
-    ...{ send: sendOrderBy(ways[type] ?? {}), algorithmRefusal },
+    send: sendOrderBy(ways[type] ?? {}),
     pressed: (opType) => menus && sensorsStat.trackBtnClick(opType, 'doOrder', ...menus),
   };
 }

@@ -2,6 +2,7 @@ import { CacheStore, host, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import { marketType, type Stock, systemClock } from '@ob/trade';
 import { targetOrders } from '../../confirm-popups/page/send-order';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
 import { getSDK } from '../../rules/common/order-sdk';
@@ -22,6 +23,8 @@ export function createOrderHost(
 ): OrderHost {
   return {
     ...{ clock: systemClock, cache: tradeCacheStore, rules: orderRulesRegistry, accounts, send, algorithm },
+    // all algorithms are offered, whatever the accounts may use
+    ...(algorithm && { algorithmRefusal }),
     // the trade cache gets each quote first: rules read it there, and others hear of it
     watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
     search: searchSecurities,
