@@ -249,3 +249,22 @@ it('takes no order for refused whose answer a lost line has swallowed', async ()
   expect(placed()).toHaveLength(ACCOUNTS - unknown);
   expect(new Set(placed().map(({ projectid }) => projectid)).size).toBe(placed().length);
 });
+
+it('who buys what the exchanges watch signs that he has read of it, and the orders name his signature', async () => {
+  await type('600066');
+  await main.keyboard.press('Enter');
+  const warning = main.getByRole('dialog', { name: '重点监控证券风险提示' });
+  await warning.getByRole('button', { name: '取消' }).click();
+  await ended();
+  expect([placed().length, await dialog().count()]).toEqual([0, 0]);
+  await submit().click();
+  await warning.getByRole('button', { name: '我已知悉风险' }).click();
+  await dialog().waitFor();
+  await until('the trial', () => yes().isEnabled());
+  await yes().click();
+  await until('the orders', () => placed().length === ACCOUNTS);
+  const signatures = placed().map(
+    ({ ori_param_value_instr_stk: told }) => JSON.parse(String(told)).TradePanel.zdzqSignId,
+  );
+  expect(signatures).toEqual(Array(ACCOUNTS).fill(expect.stringMatching(/^[\da-f-]{36}$/)));
+});

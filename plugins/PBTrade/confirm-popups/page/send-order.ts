@@ -3,7 +3,7 @@ import { ActionTypes, type Doubt, eitherDoubt, LangUtil, systemClock, type Trade
 import { toast } from '@ob/ui';
 import { unheardConditions } from '../../conditions/page/unheard-conditions';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { signedForReits } from '../../disclosures/page/disclosures';
+import { showMonitoredStockRiskTipPopup, signedForReits } from '../../disclosures/page/disclosures';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { namedFew } from '../../rules/page/named-few';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -106,5 +106,8 @@ export function sendOrderBy(changes: Partial<SendOrderHost>): SendOrder {
       : orderConfirm(host, request, about);
 }
 
-/** What the button of an order form does. */
-export const sendOrder: SendOrder = sendOrderBy({});
+/** What the button of an order form does. Who buys what the exchanges watch signs for that: the order names his signature. */
+export const sendOrder: SendOrder = sendOrderBy({
+  isSigned: async (rows, businessType) =>
+    (await signedForReits(rows, businessType)) && showMonitoredStockRiskTipPopup({ orderData: rows }),
+});

@@ -1,0 +1,53 @@
+import { OriParamValue, type TradeRow } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import type { InstrOrderRequest } from '../../rules/common/instr-requests';
+import { sendOrder } from './send-order';
+
+const signature = vi.hoisted(() => ({ id: '' }));
+const sent = vi.hoisted(() => vi.fn(async (_request: InstrOrderRequest) => [{ errcode: 0, errmsg: '' }]));
+
+vi.mock('@ob/renderer', () => ({
+  AppDispatcher: {},
+  api: {},
+  CacheStore: { data: { pellmarRiskList: [] } },
+  User: {},
+}));
+vi.mock('@ob/ui', () => ({}));
+vi.mock('../../data/page/trade-data', () => ({
+  tradeCacheStore: { untold: { lost: [], doubtfulIn: () => [], watchDoubts: () => () => [] } },
+}));
+vi.mock('../common/target-orders', () => ({
+  TargetOrders: class {
+    onOvertaken() {}
+  },
+}));
+vi.mock('../../rules/page/order-rules', () => ({
+  orderRulesRegistry: { instr: { common: { instrOrderMulti: sent } } },
+}));
+vi.mock('../../rules/page/named-few', () => ({}));
+vi.mock('../../conditions/page/unheard-conditions', () => ({
+  unheardConditions: { besideOrders: () => ({ text: '', cameSince: () => [] }) },
+}));
+vi.mock('./agreement-prompt', () => ({ askToSignAgain: async () => false }));
+vi.mock('./compliance-popups', () => ({ EntrustErrorPopup() {}, ComplianceRiskPopup() {} }));
+vi.mock('./open-confirmation', () => ({}));
+vi.mock('./config', async () => {
+  const { createConfig } = await import('../common/popup-config');
+  return { Config: createConfig({ getVal: () => ({ noLongerRemind: true }), save() {} }) };
+});
+vi.mock('../../disclosures/page/disclosures', () => ({
+  signedForReits: async () => true,
+  async showMonitoredStockRiskTipPopup({ orderData }: { orderData: TradeRow[] }) {
+    for (const row of orderData) row['monitorStockSignStr'] = signature.id;
+    return signature.id !== '';
+  },
+}));
+
+test('who buys a security that the exchanges watch signs for it first, and his order names the signature', async () => {
+  const order = () => sendOrder({ datas: [{ projectid: 1, market: '1', stkcode: '600066', qty: 100 }] }, {} as never);
+  expect([await order(), sent.mock.calls.length]).toMatchObject([[{ state: 'kept' }], 0]);
+  signature.id = 'signed';
+  expect(await order()).toMatchObject([{ state: 'done' }]);
+  const [row] = sent.mock.calls[0]![0].datas!;
+  expect(OriParamValue.getVal(row!['ori_paramvalue'], OriParamValue.Module.TradePanel)['zdzqSignId']).toBe('signed');
+});
