@@ -49,4 +49,10 @@ test('cards that come after the page are ticked as their user has left them', ()
   accounts.untick(['1_A1']);
   changes.get(storeEvent.StkholderChange)!.fire([]);
   expect([accounts.accounts.length, stored.get('TradeFundSelectedAccount')]).toEqual([1, ['1_A2']]);
+  // who has lost them all ticks them himself when they are his again
+  for (const told of [[], cards]) {
+    cards = told;
+    changes.get(storeEvent.StkholderChange)!.fire([]);
+  }
+  expect(accounts.accounts).toEqual([]);
 });

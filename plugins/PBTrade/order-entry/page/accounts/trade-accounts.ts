@@ -99,6 +99,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
   /** All accounts, for who works with some of them only: the others are neither listed nor ticked. */
   offered: readonly AccountChoice[] = [];
   private own: ReadonlySet<string> | undefined = undefined;
+  private hasBegun = false;
   private pushes = 0;
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
@@ -189,12 +190,10 @@ export class TradeAccounts implements AccountSelection, Disposable {
 
   /** The user works with these accounts alone. Who leaves none begins with all again the next time. */
   limitTo(ids: readonly string[]): void {
-    const before = [...this.listed.keys()];
     const isAll = ids.length === this.offered.length;
     runInAction(() => (this.own = isAll ? undefined : new Set(ids)));
     this.settings.set(OWN, isAll || !ids.length ? ALL_ACCOUNTS : ids, true);
     this.load();
-    this.ticks.removeRows(before.filter((key) => !this.listed.has(key)));
     this.save();
   }
 
@@ -253,6 +252,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
   /** As its user has left it. */
   private begin(): void {
     this.load((ids) => chosenAccounts(this.settings.get(OWN), ids));
+    this.hasBegun = this.listed.size > 0;
     const stored = this.settings.get(this.storedAs);
     const { keepsTick = () => true } = this.options;
     const isKept = (key: string) => {
@@ -262,9 +262,12 @@ export class TradeAccounts implements AccountSelection, Disposable {
     this.tick((Array.isArray(stored) ? stored.map(textOf) : []).filter(isKept));
   }
 
-  /** An account may be gone, or may not trade any more. Where none was there yet, as cards come after the login, it begins only now. */
+  /**
+   * An account may be gone, or may not trade any more. Where none was there yet, as cards come after the login, it begins only now. Who
+   * has lost all of them finds none ticked when he has them again.
+   */
   private reload(): void {
-    if (this.listed.size) this.load();
+    if (this.hasBegun) this.load();
     else this.begin();
     const unable = this.ticked().filter(({ asset }) => !canTrade(asset, who()));
     this.ticks.removeRows(unable.map(({ key }) => key));
@@ -289,7 +292,9 @@ export class TradeAccounts implements AccountSelection, Disposable {
         ? cardsOf(asset).map((card) => ({ key: tickKeyOf({ ...card, projectid: asset.projectid }), asset, card }))
         : [{ key: idOf(asset), asset }],
     );
+    const before = [...this.listed.keys()];
     this.listed = new Map(all.map((one) => [one.key, one]));
+    this.ticks.removeRows(before.filter((key) => !this.listed.has(key)));
     const byProject = new Map<string, Listed[]>();
     for (const one of all) byProject.set(idOf(one.asset), [...(byProject.get(idOf(one.asset)) ?? []), one]);
     this.byProject = byProject;
