@@ -9,7 +9,7 @@ const accounts = [
 const host = {
   cache: {
     asset: (id: unknown) => accounts.find(({ projectid }) => projectid === id),
-    stock: (_market: string, stkcode: string) => ({ stktype: stkcode === '600000' ? '0' : 'R' }),
+    stock: (_market: string, stkcode: string) => (stkcode ? { stktype: stkcode === '600000' ? '0' : 'R' } : undefined),
     getAgreementResignList: () => [
       { agree_id_type: '1076', fund_account: '66', sub_type: 'JN' },
       { agree_id_type: '9999', fund_account: '77', sub_type: 'JN' },
@@ -28,6 +28,8 @@ test.each<[BusinessType, string, object[], number]>([
   ['fund_trade', '8003', [share], 1],
   ['minstr_trade', '8003', [share, { ...reit, projectid: 2 }], 0],
   ['minstr_trade', '8003', [share, reit], 1],
+  ['minstr_trade', '8003', [{ projectid: 1, market: '', stkcode: '', shares: [share] }], 0],
+  ['minstr_trade', '8003', [{ projectid: 1, market: '', stkcode: '', shares: [share, reit] }], 1],
 ])('%s with %s: %o', (businessType, algoType, rows, count) => {
   const algorithm = { selectType: 'QXAlgo', selectStore: { type: 'QXAlgo', algoType } };
   const strategyTypeOf = () => 'B';

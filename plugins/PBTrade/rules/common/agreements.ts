@@ -8,6 +8,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { singlesOf } from '../../data/common/untold-instrs';
 import { algoTypeOf } from './algorithm-checks';
 import type { AlgoSelection, RulesCache } from './order-form';
 
@@ -63,7 +64,7 @@ export function unsignedAccounts(host: AgreementHost, orders: AlgorithmOrders): 
   const isShare = ({ market, stkcode }: TradeRow) =>
     isGpStkType(host.cache.stock(textOf(market), textOf(stkcode))?.stktype ?? '');
   if (scope === 'first' && (!rows[0] || isShare(rows[0]))) return [];
-  const concerned = scope === 'others' ? rows.filter((row) => !isShare(row)) : rows;
+  const concerned = scope === 'others' ? rows.flatMap(singlesOf).filter((row) => !isShare(row)) : rows;
   const accounts = new Set(concerned.flatMap(({ projectid }) => host.cache.asset(projectid) ?? []));
   return [...accounts]
     .filter((account) => mustSignAgain(host, account, algoType))
