@@ -1,6 +1,6 @@
-import { PBDicts as F, OriParamValue } from '@ob/trade';
+import { bsFlagConst, PBDicts as F, OriParamValue } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { accountOrders, type FastListHost } from './fast-lists';
+import { accountOrders, type FastListHost, isTradedHere } from './fast-lists';
 
 test('an order tells its batch, and the machine from which its instruction came', () => {
   const params = OriParamValue.setVal('{}', 'Base', { IPaddr: '10.0.0.1', MACaddr: '02' });
@@ -11,4 +11,18 @@ test('an order tells its batch, and the machine from which its instruction came'
   expect(of({ [F.FN_INSTRKID]: '7', [F.T0_BATCH_SNO]: '20261231_12' })).toEqual(['12', '10.0.0.1', '02']);
   expect(of({})).toEqual(['', '', '']);
   expect(columns.map(({ title }) => title)).toEqual(expect.arrayContaining(told));
+});
+
+test.each([
+  ['a purchase', bsFlagConst.ZQMR, true],
+  ['a bond', bsFlagConst.BONDS, true],
+  ['a short sale', bsFlagConst.RQMC, true],
+  ['a block that was agreed on', bsFlagConst.DZJYS, false],
+  ['an offer of one', bsFlagConst.YXB, false],
+  ['a bond on the platform', bsFlagConst.GDSYMR, false],
+  ['a repo that was agreed on', bsFlagConst.XYZHG, false],
+  ['a quoted repo', bsFlagConst.BJHGGM, false],
+])('cancel keys are for orders in the book: %s', (_what, bsflag, isIt) => {
+  const order = { [F.FN_MARKET]: '1', [F.FN_STKCODE]: '600000', [F.FN_STKTYPE]: '0', [F.FN_BSFLAG]: bsflag };
+  expect(isTradedHere(order)).toBe(isIt);
 });

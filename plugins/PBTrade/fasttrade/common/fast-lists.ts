@@ -3,7 +3,11 @@ import {
   codeOrders,
   columnsOf,
   PBDicts as F,
+  isAgreementTrade,
+  isQuoteRepoTrade,
+  isRepurchaseAgreement,
   isStockOptionStkType,
+  isSZBondLendingAgreement,
   type ListDescription,
   type ListSource,
   type MatchKindHost,
@@ -102,10 +106,21 @@ export function openOrders(host: FastListHost): ListDescription {
 export const batchOf = (order: TradeRow, instruction: FastListHost['instruction']): string =>
   textOf(order[F.T0_BATCH_SNO] || instruction(order[F.FN_INSTRKID])?.[F.T0_BATCH_SNO]);
 
+/** Two sides have agreed on it, or it is an offer to do so: who takes back his orders in the book doesn't mean that. */
+const isDeclared = (flag: string, market: string): boolean =>
+  [isAgreementTrade, isRepurchaseAgreement, isQuoteRepoTrade].some((isOne) => isOne(flag)) ||
+  isSZBondLendingAgreement(flag, market);
+
 /** An order or an instruction in what is traded on these screens. */
 export const isTradedHere: RowTest = (row) => {
-  const [market, code, kind] = [F.FN_MARKET, F.FN_STKCODE, F.FN_STKTYPE].map((field) => textOf(row[field]));
-  return exchanges.has(market!) && code !== '000000' && !isStockOptionStkType(kind!);
+  const of = (field: string) => textOf(row[field]);
+  const market = of(F.FN_MARKET);
+  return (
+    exchanges.has(market) &&
+    of(F.FN_STKCODE) !== '000000' &&
+    !isStockOptionStkType(of(F.FN_STKTYPE)) &&
+    !isDeclared(of(F.FN_BSFLAG), market)
+  );
 };
 
 export function isCancellable(host: Pick<FastListHost, 'instruction' | 'canCancel'>): RowTest {
