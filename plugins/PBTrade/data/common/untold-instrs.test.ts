@@ -241,6 +241,6 @@ test.each<[string, Parameters<UntoldInstrs['answered']>[1] | undefined, object, 
       untold.wantsCheck(at);
       return untold.doubtfulIn(again).length;
     };
-    expect([20_000, 25_000, 30_000].map(askedAt)).toEqual(asked);
+    expect([20_000, 100_000, 320_000].map(askedAt)).toEqual(asked);
   },
 );

@@ -60,8 +60,11 @@ const LATE = 10_000;
 /** So long after a check the records are told, or it couldn't be made. In ms. */
 const AGAIN = 15_000;
 
-/** Whoever fills in the same once more, as nobody knows of the first one, looks at his form and not at what comes. In ms. */
-const FILLING_IN = 10_000;
+/**
+ * Whoever has read that nobody knows of an order may send the same once more without having looked at what has come since: it is asked
+ * about for so long. In ms.
+ */
+const NEWS_FOR = 5 * 60_000;
 
 /** What names a security of an account, in requests as in records. */
 export const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
@@ -103,7 +106,7 @@ export class UntoldInstrs {
   private readonly named = new Set<string>();
   /** Sides that have come while their user was asked about them: he is asked again before he sends the same. */
   private readonly found = new Set<string>();
-  /** Sides that were unknown until just now: their user may still go by that. */
+  /** Sides that were unknown until a moment ago: their user may still go by that. */
   private readonly news = new Map<string, News>();
   /** What has come into doubt, each time that it has. */
   private readonly doubted: Sent[] = [];
@@ -321,7 +324,7 @@ export class UntoldInstrs {
   wantsCheck(now: number): boolean {
     for (const [side, one] of this.news) {
       one.since ??= now;
-      if (now - one.since >= FILLING_IN) this.news.delete(side);
+      if (now - one.since >= NEWS_FOR) this.news.delete(side);
     }
     const isJustAsked = now - this.checkedAt < AGAIN;
     const told = isJustAsked ? Math.max(this.checkedAt, this.until) : this.until;
