@@ -106,8 +106,9 @@ export function sendOrderBy(changes: Partial<SendOrderHost>): SendOrder {
       : orderConfirm(host, request, about);
 }
 
-/** What the button of an order form does. Who buys what the exchanges watch signs for that: the order names his signature. */
-export const sendOrder: SendOrder = sendOrderBy({
-  isSigned: async (rows, businessType) =>
-    (await signedForReits(rows, businessType)) && showMonitoredStockRiskTipPopup({ orderData: rows }),
-});
+/** Who buys what the exchanges watch signs for that: the order names his signature. */
+export const signedForWatched: NonNullable<SendOrderHost['isSigned']> = async (rows, businessType) =>
+  (await signedForReits(rows, businessType)) && showMonitoredStockRiskTipPopup({ orderData: rows });
+
+/** What the button of an order form does. */
+export const sendOrder: SendOrder = sendOrderBy({ isSigned: signedForWatched });

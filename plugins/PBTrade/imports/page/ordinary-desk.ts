@@ -6,7 +6,7 @@ import { choiceOf, snapshotOf } from '../../algorithms/common/algo-store';
 import { algoSelection } from '../../algorithms/page/algo-selections';
 import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
-import { sendOrderBy } from '../../confirm-popups/page/send-order';
+import { sendOrderBy, signedForWatched } from '../../confirm-popups/page/send-order';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
@@ -46,6 +46,7 @@ export const importAlgorithm = () => algoSelection(file_instr_import);
 const orderWith = (about: Omit<Parameters<typeof sendImported>[0], 'clock' | 'send'>) =>
   sendOrderBy({
     entry: Config.pageConf.fileTradeDoOrder,
+    isSigned: signedForWatched,
     requestOf: (row, wishes) => requestOf(rules, row, wishes),
     sendRows: (host, rows, request) =>
       sendImported({ ...about, clock: systemClock, send: (asks) => host.send(asks) }, rows, request),
