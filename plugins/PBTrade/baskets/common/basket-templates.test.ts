@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { rowsToObjects } from '../../../../base/schema/common/convert';
 import {
+  etfRow,
   madeSince,
   memberHeaders,
   memberImport,
@@ -90,4 +91,14 @@ test.each([
   const wanted = { indexname: '甲', righttype: '1' };
   const template = { ...wanted, indexid: '7', sharetype: '1', indexqty: '0', ...over };
   expect(madeSince(new Set(['3']), [template], wanted)?.['indexid']).toBe(found);
+});
+
+test('an ETF is a template by a list that holds, as in the code field: by an old one other shares would be bought', () => {
+  const etf = { market: '1', stkcode: '510300', name: '沪深300ETF' };
+  const rowOf = (...ways: TradeRow[]) => etfRow(etf, ways, new Date(2027, 0, 4))?.['chaneltype'];
+  const [now, old] = ['20270104', '20261201'];
+  expect(rowOf({ chaneltype: '0', tradingday: now })).toBe('0');
+  expect(rowOf({ chaneltype: '0', tradingday: old })).toBeUndefined();
+  expect(rowOf({ chaneltype: '2', tradingday: old }, { chaneltype: '0', tradingday: now })).toBe('0');
+  expect(rowOf({ chaneltype: '2', tradingday: now }, { chaneltype: '0', tradingday: now })).toBe('1');
 });

@@ -21,6 +21,7 @@ import {
   toDataset,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
+import { currentWays } from '../../order-entry/common/code-templates';
 
 // Named lists of securities that baskets are ordered from: the user's own, and everybody's.
 
@@ -78,8 +79,13 @@ export function templateList({ source, actions, open }: TemplateListHost): ListD
 const GOODS = '2';
 const CASH = '1';
 
-/** An ETF as a template. One that can be had for goods is ordered as one for cash: its shares are bought for money. */
-export function etfRow({ market, stkcode, name }: Named, ways: readonly TradeRow[]): TradeRow {
+/**
+ * An ETF as a template, or nothing while its list is an old one. One that can be had for goods is ordered as one for cash: its
+ * shares are bought for money.
+ */
+export function etfRow({ market, stkcode, name }: Named, all: readonly TradeRow[], today: Date): TradeRow | undefined {
+  const ways = currentWays(all, stkcode, today);
+  if (!ways.length) return undefined;
   const types = ways.map(({ chaneltype }) => textOf(chaneltype));
   const chaneltype = types.includes(GOODS) ? CASH : types.length === 1 ? types[0] : '0';
   return { kid: `${market}:${stkcode}:${chaneltype}`, market, stkcode, stkname: name, chaneltype, ways: types.length };

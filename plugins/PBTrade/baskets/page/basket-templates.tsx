@@ -1,4 +1,4 @@
-import { AppDispatcher, User } from '@ob/renderer';
+import { AppDispatcher, serverClock, User } from '@ob/renderer';
 import { ActionTypes, type ListAction, type ListSource, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ListPanel, openInForm, ShowMessageBox, TemplateLink } from '@ob/ui';
 import { basketTemplateCache, tradeCacheStore } from '../../data/page/trade-data';
@@ -116,9 +116,11 @@ const showMembers: ListAction = {
 const etfs: ListSource = {
   open(target) {
     const take = () => {
+      const today = serverClock.now();
       const rows = tradeCacheStore
         .getETF()
-        .map((stock) => etfRow(stock, tradeCacheStore.getETFBaseInfo(stock.market, stock.stkcode)));
+        .map((stock) => etfRow(stock, tradeCacheStore.getETFBaseInfo(stock.market, stock.stkcode), today))
+        .filter((row) => row !== undefined);
       target.rows.replace(rows, target.accepts);
     };
     take();

@@ -41,6 +41,16 @@ const MOST = 10;
 /** An ETF's list is of the day. Older ones than these, in days, say nothing any more. */
 const OLDEST = 2;
 
+/** The ways in which an ETF can be had by a list that still holds. */
+export function currentWays(ways: readonly TradeRow[], stkcode: string, today: Date): readonly TradeRow[] {
+  const now = formatDate('yyyyMMdd', today);
+  return ways.filter((way) => {
+    const day = textOf(way['tradingday']);
+    const isOfOther = textOf(way['etftype']) === ETF_TYPE.XJZQETF && textOf(way['ofcode']) !== stkcode;
+    return !isOfOther && !(isDay(day) && daysBetween(day, now) > OLDEST);
+  });
+}
+
 const position: CodeTemplate = { stkcode: '0', market: '', name: '公仓', data: {} };
 
 /** Securities come once a day; baskets are the user's, who may change them at any time. */
@@ -73,13 +83,11 @@ export class CodeTemplates {
 
   /** Each way of an ETF is a template of its own. */
   private waysOf(etf: CodeTemplate): CodeTemplate[] {
-    const today = formatDate('yyyyMMdd', this.host.today());
+    const { cache, today } = this.host;
     const ways = new Map<string, TradeRow>();
-    for (const way of this.host.cache.getETFBaseInfo(etf.market, etf.stkcode)) {
-      const [chaneltype, day] = [textOf(way['chaneltype']), textOf(way['tradingday'])];
-      const isOfOther = textOf(way['etftype']) === ETF_TYPE.XJZQETF && textOf(way['ofcode']) !== etf.stkcode;
-      const isOld = isDay(day) && daysBetween(day, today) > OLDEST;
-      if (!ways.has(chaneltype) && !isOfOther && !isOld) ways.set(chaneltype, way);
+    for (const way of currentWays(cache.getETFBaseInfo(etf.market, etf.stkcode), etf.stkcode, today())) {
+      const chaneltype = textOf(way['chaneltype']);
+      if (!ways.has(chaneltype)) ways.set(chaneltype, way);
     }
     return [...ways].map(([chaneltype, way]) => {
       const name = textOf(way['ofname']) || etf.name;
