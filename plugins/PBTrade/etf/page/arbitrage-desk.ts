@@ -1,6 +1,8 @@
 import { CacheStore, User, vaildNextFlow } from '@ob/renderer';
 import {
   type Account,
+  ALL_BSFLAG,
+  ALL_MARKET,
   Constants,
   canTrade,
   type EtfBasketOrder,
@@ -12,7 +14,6 @@ import {
   LangUtil,
   moneyForBuying,
   opTypeConst,
-  PBDicts,
   type RowOutcome,
   raceTimeout,
   SAME_PRESS,
@@ -197,7 +198,8 @@ export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<re
     ...{ opType: isBuy ? opTypeConst.Buy : opTypeConst.Sale, num: count, numType: '1', templetType: 'etf' },
     ...{ stock: { market, stkcode, name, data: {} }, hasPlan: false, plan: '' },
   } as BasketValues;
-  if (!(await mayGoOn(asset, rows[0]?.[PBDicts.FN_BSFLAG], rows[0]?.[PBDicts.FN_MARKET]))) return [];
+  // as a whole it goes to one person, whatever is in it
+  if (!(await mayGoOn(asset, ALL_BSFLAG, ALL_MARKET))) return [];
   refuseOld(pressed);
   let risks: readonly ComplianceAnswer[] = [];
   const topInfo = [
