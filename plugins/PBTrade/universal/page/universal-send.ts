@@ -23,9 +23,11 @@ export const sendPasswordService: PasswordServiceHost['send'] = async (rows, par
   const [{ bsflag, market } = {}] = rows;
   const assets = rows.map(({ projectid }) => ({ projectid }));
   if (!(await vaildNextFlow(assets, textOf(bsflag), textOf(market)))) return keep(rows, '已取消');
-  const entry = withColumns(universalCommon, (columns) =>
+  const asked = withColumns(universalCommon, (columns) =>
     columns.filter(({ title }) => !fieldsOf[title] && title !== F.FN_BSFLAG_S),
   );
+  // the switch is that of described businesses: who wants no question there is asked here, and the other way round
+  const entry = { ...asked, hasRemind: false };
   const send = sendOrderBy({ ...withoutCompliance, entry, confirm: askedIn(entry, { topInfo: [told] }) });
   const outcomes = await send({ datas: rows, params }, { businessType: 'composite_trade_password_service', tips: '' });
   tellOutcomes('下单', outcomes);
