@@ -89,7 +89,7 @@ function ActivationRow({ account, afterActive }: { account: TradeRow; afterActiv
       <span>
         {textOf(account['fundname'])}/{textOf(account['projectname'])}
       </span>
-      <span>{textOf(account['fundacct'])}</span>
+      <span>{textOf(account['exfundacct'])}</span>
       {typeof state === 'object' && <span className="red">{state.fault}</span>}
       {state === 'done' ? (
         <span className="green">已激活</span>

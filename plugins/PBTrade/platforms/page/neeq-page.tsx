@@ -102,7 +102,7 @@ function accountList(order: DeclaredOrder): Parameters<typeof newList>[0] {
       .map((account) => ({
         ...{ kid: textOf(account.projectid), projectid: account.projectid },
         [F.FN_FUNDNAME_PROJECTNAME]: accountNameOf(account),
-        [F.FN_EX_FUNDACCT]: account.fundacct,
+        [F.FN_EX_FUNDACCT]: account['exfundacct'],
         [F.FN_T1INSASSETAVL]: account.detail?.[F.FN_T1INSASSETAVL],
         [AVAILABLE]:
           stock && (tradeCacheStore.holding(account.projectid, stock.market, stock.stkcode)?.[F.FN_T0STKAVL] ?? 0),
