@@ -91,8 +91,9 @@ test('a bond that is put back can be had back until it is paid for', async () =>
 test('a convertible bond becomes shares under the code that stands for it, and a rest of money', async () => {
   const bond = { market: '1', stkcode: '110002' };
   firm.practice.exchange.accounts.get(1013)!.hold(firm.practice.exchange.security(bond), 100);
-  const { changeprice, frozenstkid } = await bondInfo('190002');
-  expect([changeprice, frozenstkid]).toEqual(['12.85', '110002SS']);
+  const { changeprice } = await bondInfo('190002');
+  const [known] = (await trader.ask(PB_LBM.QUERY_STOCK_INFO, { market: '1', stkcode: '190002' })) as TradeRow[];
+  expect([changeprice, known!['frzstkid']]).toEqual(['12.85', '110002SS']);
   const before = firm.cash(1013);
   const order = { projectid: 1013, market: '1', stkcode: '190002', bsflag: '0G', instrqty: 100, price: changeprice };
   expect(await trader.order(order)).toBe('');

@@ -78,6 +78,7 @@ const stocks: Columns = {
   chaneltype: () => '',
   tradeunit: ({ multiplier }) => String(multiplier),
   linkstkid: () => '',
+  frzstkid: ({ market, standsFor }) => (standsFor ? buildStkid(market, standsFor) : ''),
   fixprice: (security) =>
     allotments.includes(security) ? String(security.close) : offerOf(security).isIssued ? '' : String(ISSUE_PRICE),
 };
@@ -129,7 +130,6 @@ const bonds: Columns = {
   tradeplatform: (security) => (platformMarksOf(security).length > 2 ? '3' : '2'),
   operationprice: (security) => optionColumns(security).put ?? '',
   changeprice: (security) => optionColumns(security).change ?? '',
-  frozenstkid: (security) => optionColumns(security).frozen,
   appraise: ratingOf,
   appraiseorg: ({ name }) => `${name.slice(2, 4)}评级`,
   existlimit: () => '',

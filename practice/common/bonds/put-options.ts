@@ -1,7 +1,7 @@
 import { round } from '../../../base/core/common/decimal';
 import { marketType } from '../../../base/core/common/vocabulary/codes';
 import type { Securities, Security } from '../securities';
-import { isBond, isQuotedClean, stkidOf, termsOf } from './terms';
+import { isBond, isQuotedClean, termsOf } from './terms';
 
 // Bonds that their issuers take back before their time, and those that become shares.
 
@@ -29,8 +29,8 @@ export function bondBehind(securities: Securities, security: Security | undefine
 }
 
 /** What terminals know of it, under either code. */
-export function optionColumns(security: Security): { put?: number; change?: number; frozen: string } {
+export function optionColumns(security: Security): { put?: number; change?: number } {
   const bond = security.standsFor ? { ...security, code: security.standsFor, stktype: 'C' } : security;
   const [put, change] = [putBackPriceOf(bond), conversionPriceOf(bond)];
-  return { ...(put && { put }), ...(change && { change }), frozen: security.standsFor ? stkidOf(bond) : '' };
+  return { ...(put && { put }), ...(change && { change }) };
 }

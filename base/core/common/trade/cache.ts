@@ -59,6 +59,8 @@ export interface Security {
   readonly market: string;
   readonly stkcode: string;
   readonly stkid?: string;
+  /** What is held, where this is only the code that it is ordered under. */
+  readonly frzstkid?: string;
   readonly stktype: string;
   readonly trdid?: string;
   readonly buyunit: number;

@@ -65,12 +65,10 @@ export class BondPutOptionRules {
   }
 
   /** What is frozen to be put back is held under a code of its own. */
-  getCalcInfo({ projectid, market, stkcode, frozenstkid }: TradeRow) {
+  getCalcInfo({ projectid, market, stkcode }: TradeRow) {
     const nothing = { numAvail: 0, placeholder: '', tradePriceType: netpriceflag.netprice };
     if (!stkcode || !projectid) return nothing;
-    const frozen = textOf(
-      frozenstkid ?? (this.host.cache.bond(textOf(market), textOf(stkcode)) as TradeRow | undefined)?.['frozenstkid'],
-    );
+    const frozen = textOf(this.host.cache.stock(textOf(market), textOf(stkcode))?.frzstkid);
     const code = frozen ? frozen.slice(0, -2) : textOf(stkcode);
     const numAvail = numberOf(this.host.cache.holding(projectid, textOf(market), code)?.[F.FN_T0STKAVL]) || 0;
     return { ...nothing, numAvail, placeholder: `持仓可用${numAvail}张` };

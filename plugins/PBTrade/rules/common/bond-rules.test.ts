@@ -23,6 +23,7 @@ const world = {
   securities: [
     securityOf({ stkcode: '019501', ...bondOf }),
     securityOf({ stkcode: '101501', ...bondOf, market: '0' }),
+    securityOf({ stkcode: '190501', ...bondOf, frzstkid: '019501SS' }),
     securityOf({ stkcode: '511010', ...bondOf, stktype: 'F' }),
     securityOf({ stkcode: '204001', ...bondOf, stktype: 'G', priceunit: 0.005 }),
   ],
@@ -188,8 +189,11 @@ test('what is put back has its price, and what is held', () => {
   expect([bond.putOption.getOperationPrice('1', '019501'), bond.putOption.getChangePrice('1', '019501')]).toEqual([
     100.124, 8.1,
   ]);
-  const info = bond.putOption.getCalcInfo({ projectid: 1, market: '1', stkcode: '019501' });
-  expect(info).toMatchObject({ numAvail: 125, placeholder: '持仓可用125张' });
+  // also under the code that it is put back by
+  for (const stkcode of ['019501', '190501']) {
+    const info = bond.putOption.getCalcInfo({ projectid: 1, market: '1', stkcode });
+    expect(info).toMatchObject({ numAvail: 125, placeholder: '持仓可用125张' });
+  }
 });
 
 describe('the platforms for bonds', () => {
