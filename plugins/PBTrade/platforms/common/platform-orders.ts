@@ -167,7 +167,7 @@ function describe(desk: PlatformDesk, way: Way): DeclaredBusiness {
     const offered = settling(order).map(({ value }) => value);
     const chosen = textOf(order.form.values['settle_type']);
     if (!desk.choosesSettlement()) return platform.usualSettlement ?? '';
-    return offered.includes(chosen) ? chosen : (offered[0] ?? '');
+    return offered.includes(chosen) ? chosen : (offered[0] ?? platform.usualSettlement ?? '');
   };
   const hasMinimum = platform === shenzhen && isFirm && desk.hasMinimumDeals();
   const typed = [...told.map(([field]) => field), ...(hasMinimum ? [minimum.name] : [])];
