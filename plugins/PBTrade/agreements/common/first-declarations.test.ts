@@ -106,11 +106,13 @@ test('several bonds are declared together, and one bond in a list as a single on
   const entry = (bond: typeof first, impawnqty: number) => ({
     ...{ stkid: bond.stkid, impawnqty, impawnamt: impawnqty * 90, exchrate: 90 },
   });
+  let named: unknown;
   const listed = async (...impawn_list: object[]) => {
-    const { sent } = await declare(shanghai, (order) => {
+    const { sent, order } = await declare(shanghai, (order) => {
       order.form.set({ pledgedMode: '1', impawn_list });
       type(order, { price: '2', buybackDays: '7', projectid: 1, ...partner });
     });
+    named = order.value['stkname'];
     return sent;
   };
   expect(await listed(entry(first, 1000), entry(second, 500))).toMatchObject([
@@ -123,6 +125,7 @@ test('several bonds are declared together, and one bond in a list as a single on
   expect(await listed(entry(second, 500))).toMatchObject([
     { instrstk: { rows: [expect.arrayContaining(['019502', 500, 45_000])] }, impawn_list: [] },
   ]);
+  expect(named).toBe('国债');
 });
 
 test('what would end on a holiday is not sent: the form shows the day that was chosen instead', async () => {

@@ -168,7 +168,7 @@ function describe(repo: Repo, desk: AgreementDesk): DeclaredBusiness {
       },
       buybackDays: (order) => settlementFigures(termsOf(order, calc)),
     },
-    input: (order) => repoInput(order, { calc, kind, rest }),
+    input: (order) => repoInput(order, { calc, cache: desk.cache, kind, rest }),
     rules(bond) {
       const { missing, ...rules } = repo.rules(bond);
       return { ...rules, available: availableIn(calc), missing: (input) => warningsOf(input, calc, missing) };
@@ -319,14 +319,13 @@ function termsOf(order: DeclaredOrder, calc: RepoCalc) {
   return settlementOf(calc, { days, date, rate, matchamt: pledgeOf(order, calc).matchamt });
 }
 
-interface InputOf {
-  calc: RepoCalc;
+interface InputOf extends Pick<AgreementDesk, 'calc' | 'cache'> {
   kind: string;
   /** Fields that go out as they are. */
   rest: readonly string[];
 }
 
-function repoInput(order: DeclaredOrder, { calc, kind, rest }: InputOf): TradeRow {
+function repoInput(order: DeclaredOrder, { calc, cache, kind, rest }: InputOf): TradeRow {
   const { values } = order.form;
   const list = listOf(order).map((entry) => ({ ...entry, exchrate: roads.ratio.toWire(entry.exchrate) }));
   // one bond in a list is declared as a single one
@@ -341,7 +340,7 @@ function repoInput(order: DeclaredOrder, { calc, kind, rest }: InputOf): TradeRo
   const impawn_list = isListed ? list : [];
   return {
     ...{ ...own, price, matchamt, entrustProp: kind, instrqty: qty ?? '', num: qty ?? '', impawn_list },
-    ...(bond && { market: bond.market, stkcode: bond.stkcode }),
+    ...(bond && { ...bond, stkname: cache.stock(bond.market, bond.stkcode)?.name }),
     ...(isListed && { market: marketType.sh, stkcode: MULTI_PLEDGED_BOND_CODE, stkname: '多质押券' }),
     accountname: textOf((order.asset as TradeRow | undefined)?.['fundacctfullname']),
     pledgedMode: isListed ? PledgedMode.multiple : PledgedMode.single,
