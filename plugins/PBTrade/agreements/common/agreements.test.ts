@@ -334,7 +334,26 @@ test('a refusal, a lost answer and a ban of the risk rules are told, and nothing
   await banned.model.tryRisk();
   await banned.model.form.submit();
   expect([banned.sent.length, banned.sent[0]!['risk_precalc']]).toEqual([1, 1]);
+  // a note is no other deal
+  for (const note of ['buybackRemark', 'investstrategy']) banned.model.form.$(note).edit('已沟通');
+  expect(banned.model.canSend).toBe(false);
   // another rate hasn't been tried
   banned.model.form.$('price').edit('3');
   expect([banned.model.verdict, banned.model.canSend]).toEqual([undefined, true]);
+});
+
+test('who goes on with somebody else can try it in Shenzhen too, and names no lender of before in Shanghai', async () => {
+  const renewed = async (type: AgreementType, bprsrcStatus: string) => {
+    const contract = { ...contractOf(type, due), pledgee_name: '旧质权人' };
+    const { model, sent } = open(type, 'expiredContinue', contract);
+    model.type('buybackDays', '7');
+    const other = { trdrivaltrader: 'N', trdrivalcompany: 'O', trdrivaltradername: 'P', trdrivalinvestor: 'Q' };
+    model.choose({ bprsrcStatus, ...other });
+    const { canTry } = model;
+    await model.form.submit();
+    return { canTry, name: (sent[0]!['inssubparam_xygh'] as TradeRow)['pledgee_name'] };
+  };
+  expect(await renewed('sz_repurchase', '11')).toMatchObject({ canTry: true });
+  expect(await renewed('sh_repurchase', '0')).toEqual({ canTry: true, name: '旧质权人' });
+  expect(await renewed('sh_repurchase', '1')).toEqual({ canTry: true, name: '' });
 });

@@ -136,8 +136,7 @@ function withPledge({ rows, ...declared }: Declared, { stkcode, instrqty, stock_
     ...{ stock_code_in: (stkcode as TradeRow | undefined)?.['stkcode'], impawn_amount_in: instrqty },
     stock_property_in: stock_property,
   };
-  const known = Object.fromEntries(Object.entries(told).filter(([, value]) => !isBlankValue(value)));
-  return { ...declared, rows: rows.map((row) => ({ ...row, ...known })) };
+  return { ...declared, rows: rows.map((row) => ({ ...row, ...filledIn(told) })) };
 }
 
 /** What was declared stands as it was clicked, whatever the lists show meanwhile. */
@@ -177,7 +176,7 @@ export function answerTo(declared: Declared, desk: AnswerDesk): Inquiry {
         bsFlag: isLoan ? loanFlags[flag]?.[at] : (repoFlags[flag] ?? f.XYNHG),
         entrustProp: answers?.[at] ?? row['entrust_prop'],
         pledgedMode: isMultiple || isLoan ? PledgedMode.multiple : PledgedMode.single,
-        oriParam: isLoan ? {} : { ...storedOf(terms), buybackRemark: terms['buybackRemark'], impawn_list },
+        oriParam: isLoan ? {} : { ...filledIn(storedOf(terms)), buybackRemark: terms['buybackRemark'], impawn_list },
       };
     },
   };
@@ -185,6 +184,10 @@ export function answerTo(declared: Declared, desk: AnswerDesk): Inquiry {
 
 const pick = (values: TradeRow, names: ReadonlySet<string>): TradeRow =>
   Object.fromEntries(Object.entries(values).filter(([name]) => names.has(name)));
+
+/** Only some declarations are about other bonds. */
+const filledIn = (terms: TradeRow): TradeRow =>
+  Object.fromEntries(Object.entries(terms).filter(([, value]) => !isBlankValue(value)));
 
 /** What is pledged for the contract stands there already. */
 function pledgedValue(name: string, { market, stkcode, stkname, matchqty, stock_property }: TradeRow) {

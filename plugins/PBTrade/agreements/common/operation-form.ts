@@ -115,8 +115,10 @@ export class OperationForm {
     return this.tried?.values === this.typed ? this.tried?.verdict : undefined;
   }
 
+  /** A note changes nothing that risk rules look at: what they forbid stays forbidden. */
   private get typed(): string {
-    return JSON.stringify(this.form.values);
+    const { buybackRemark: _, investstrategy: __, ...values } = this.form.values as TradeRow;
+    return JSON.stringify(values);
   }
 
   get canSend(): boolean {
@@ -126,8 +128,10 @@ export class OperationForm {
 
   /** There is something to be tried. */
   get canTry(): boolean {
-    const { targetseat: _, buybackRemark: __, ...terms } = this.input['oriParam'] as TradeRow;
-    return this.operation.isTried === true && Object.values(terms).every((value) => !isBlankValue(value));
+    const { answer, oriParam } = this.input;
+    const { targetseat: _, buybackRemark: __, ...terms } = oriParam as TradeRow;
+    const isKnown = Object.values(terms).every((value) => !isBlankValue(value));
+    return this.operation.isTried === true && answer !== 'no' && isKnown;
   }
 
   type(name: string, typed: unknown): void {

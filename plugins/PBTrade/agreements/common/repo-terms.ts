@@ -92,16 +92,18 @@ export function told(the: Case, terms: TradeRow): TradeRow {
   const { buybackRemark, investstrategy = '' } = values;
   const { price, instrqty, matchamt, buybackMatchdate, buybackDays } = terms;
   const { trdrivaltradername, trdrivalinvestor, ...other } = otherSide(the);
+  const isShanghai = marketOf(c) === 'sh';
   const oriParam = {
-    ...storedOf(terms),
-    ...{ ...other, trdrivaltradername, buybackRemark, targetseat: c['fundacct_rival'] },
+    ...{ ...storedOf(terms), ...other, buybackRemark, targetseat: c['fundacct_rival'] },
+    // Shenzhen asks for no name, and who waits for one could never try it
+    ...(isShanghai && { trdrivaltradername }),
   };
   return {
     ...{ price, instrqty, matchamt, buybackMatchdate, buybackDays, buybackRemark, investstrategy, ...other, oriParam },
     ...{ oriMatchsno: contractSno(c), oriMatchdate: c['trddate'], buybackContractSno: c['contract_sno'] },
     oppo_brp_investor_name: isWithOther(values) ? '' : textOf(c['oppo_brp_investor_name']),
-    ...(marketOf(c) === 'sh'
-      ? { trdrivaltradername, pledgee_name: c['pledgee_name'] }
+    ...(isShanghai
+      ? { trdrivaltradername, pledgee_name: isWithOther(values) ? '' : c['pledgee_name'] }
       : {
           ...{ trdrivalinvestor, trdrivalinvestorType: c['oppo_bond_investor_type'] },
           ...{ stock_property: c['stock_property'], cbpconfer_id: textOf(c['cbpconfer_id']) },

@@ -72,6 +72,8 @@ async function answer(declared: Declared, choice: 'yes' | 'no', from = window, t
   expect(model.warning).toBe('');
   model.form.$('answer').edit(choice);
   for (const [name, value] of Object.entries(typed)) model.form.$(name).edit(value);
+  // what was typed since the first trial can be tried as well
+  expect(model.canTry).toBe(choice === 'yes' && model.operation.isTried === true);
   await model.form.submit();
   return model;
 }
