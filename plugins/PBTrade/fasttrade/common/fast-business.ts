@@ -84,6 +84,7 @@ export function businessOf(
     // what is lent has a choice of its own, which no purchase or sale of the account's own is about
     input: (order) => ({ cashType: CashType.NORMAL_CASH, ...wayOf(order).input?.(order) }),
     admits: () => true,
+    events: margin.events!,
     watch(order) {
       // what is to be given back is asked for while that is ordered
       let asking = toDisposable(() => {});

@@ -9,6 +9,7 @@ import {
   isFundStkType,
   opTypeConst,
   type Security,
+  storeEvent,
 } from '@ob/trade';
 import { type OrderBusiness, type OrderField, stockFields, stockFlags, stockForm } from './order-business';
 import type { OrderModel } from './order-model';
@@ -76,4 +77,6 @@ export const margin: OrderBusiness = {
     return { bsflag: isBuyBack ? NHG : lent, bsflagctrl: ONLYSELL };
   },
   input: (order) => ({ cashType: cashTypeOf(order) }),
+  // others borrow from the same pool
+  events: [storeEvent.PublicCreditStkEnableQtyChange, storeEvent.CreditPrivateStkChange],
 };

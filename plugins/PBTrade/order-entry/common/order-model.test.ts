@@ -10,6 +10,7 @@ import {
   PriceMode,
   PriceType,
   type Security,
+  storeEvent,
   toDisposable,
   userPostsOf,
 } from '@ob/trade';
@@ -18,6 +19,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { optionExercise } from '../../options/common/option-exercise';
 import { optionTrade } from '../../options/common/option-trade';
+import { CreditAccount } from '../../rules/common/credit.testing';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { createOrderRules } from '../../rules/common/registry';
 import type { RowOutcome } from './contracts';
@@ -55,6 +57,8 @@ let tell: (quote: CachedQuote) => void;
 let fail: (fault: string) => void;
 let accounts: ReturnType<typeof account>[];
 let held: { stkholdqty: number }[] = [];
+let lent = 0;
+const news = new Emitter<string>();
 const ticked = new Emitter<void>();
 const untick = vi.fn();
 const send = vi.fn<OrderHost['send']>();
@@ -70,11 +74,11 @@ function open(
     holding: () => undefined,
     bond: () => undefined,
     quote: () => undefined,
-    getCreditCashPublicByMarketCode: () => undefined,
+    getCreditCashPublicByMarketCode: () => ({ enable_qty: lent }),
     isRegistration: () => true,
     isContinuousAuction: () => true,
     ...{ placedInstrs: () => [], holdingsOf: () => held },
-    on: () => toDisposable(() => {}),
+    on: (event: string, listener: () => void) => news.event((told) => told === event && listener()),
   } as unknown as OrderHost['cache'];
   const model = new OrderModel(business, {
     ...{ clock, cache, send, search: () => securities, algorithm },
@@ -808,6 +812,27 @@ describe('other businesses', () => {
     const model = open(business);
     model.form.set({ stock: bank, ...values });
     expect(model.value).toMatchObject(told);
+  });
+
+  test('what can be sold short follows what others have left to be lent, while no quote comes', () => {
+    const [money, target] = [
+      { credit_enable_margin: 1e6, slo_enable_quota: 1e6 },
+      { rqmarginrate: 1, creditstkctrl: '0' },
+    ];
+    accounts = [
+      { asset: new CreditAccount({ projectid: 1 }, money, { targets: { [bank.stkcode]: target } }) as never },
+    ];
+    lent = 1000;
+    const model = open(margin);
+    model.form.set({ stock: bank, opType: 'MarginSale' });
+    model.takePrice(10);
+    const shown: number[] = [];
+    const end = autorun(() => void shown.push(model.preValidData.numAvail));
+    lent = 300;
+    news.fire(storeEvent.PublicCreditStkEnableQtyChange);
+    clock.advance(1000);
+    end();
+    expect(shown).toEqual([1000, 300]);
   });
 
   test('a book says buy and sell, whatever the business calls it', () => {
