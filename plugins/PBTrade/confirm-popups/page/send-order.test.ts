@@ -4,6 +4,7 @@ import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { sendOrder } from './send-order';
 
 const signature = vi.hoisted(() => ({ id: '' }));
+const toast = vi.hoisted(() => vi.fn());
 const sent = vi.hoisted(() => vi.fn(async (_request: InstrOrderRequest) => [{ errcode: 0, errmsg: '' }]));
 
 vi.mock('@ob/renderer', () => ({
@@ -12,7 +13,7 @@ vi.mock('@ob/renderer', () => ({
   CacheStore: { data: { pellmarRiskList: [] } },
   User: {},
 }));
-vi.mock('@ob/ui', () => ({}));
+vi.mock('@ob/ui', () => ({ toast }));
 vi.mock('../../data/page/trade-data', () => ({
   tradeCacheStore: { untold: { lost: [], doubtfulIn: () => [], watchDoubts: () => () => [] } },
 }));
@@ -22,7 +23,10 @@ vi.mock('../common/target-orders', () => ({
   },
 }));
 vi.mock('../../rules/page/order-rules', () => ({
-  orderRulesRegistry: { instr: { common: { instrOrderMulti: sent } } },
+  orderRulesRegistry: {
+    instr: { common: { instrOrderMulti: sent } },
+    stockOption: { execute: { doOrderForStockOptionExecute: sent } },
+  },
 }));
 vi.mock('../../rules/page/named-few', () => ({}));
 vi.mock('../../conditions/page/unheard-conditions', () => ({
@@ -50,4 +54,10 @@ test('who buys a security that the exchanges watch signs for it first, and his o
   expect(await order()).toMatchObject([{ state: 'done' }]);
   const [row] = sent.mock.calls[0]![0].datas!;
   expect(OriParamValue.getVal(row!['ori_paramvalue'], OriParamValue.Module.TradePanel)['zdzqSignId']).toBe('signed');
+});
+
+test('who wants no question hears what it would have said, also where no compliance service has a say', async () => {
+  const { sendExercise } = await import('../../options/page/exercise-send');
+  await sendExercise({ datas: [{ projectid: 1, qty: 1 }] }, { tips: '行情中断' } as never);
+  expect(toast.mock.calls).toMatchObject([[{ content: '行情中断' }]]);
 });

@@ -49,6 +49,9 @@ export const askedIn =
       ...more,
     });
 
+/** What a confirmation would have said. */
+export const hint = (content: string) => void toast({ type: 'warning', content, duration: 8000 });
+
 /** The way of all orders. Who asks something else before them changes `entry` and `confirm`. */
 export const orderHost: SendOrderHost = {
   entry: Config.pageConf.stockDoOrder,
@@ -62,7 +65,7 @@ export const orderHost: SendOrderHost = {
     return [fundname, projectname].filter(Boolean).join('/');
   },
   doubtAbout,
-  hint: (content) => void toast({ type: 'warning', content, duration: 8000 }),
+  hint,
   sent() {
     const shown = { type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: INSTRUCTIONS, orderedAt: systemClock.passed() };
     systemClock.after(SHOWN_AFTER, () => AppDispatcher.handleViewAction(shown));
@@ -91,8 +94,8 @@ const withAllColumns = (entry: PopupConfig) =>
   );
 
 /** For what no compliance service has a say in. */
-export const withoutCompliance: Pick<SendOrderHost, 'sent' | 'trace' | 'checkCompliance'> = {
-  ...{ sent: orderHost.sent, trace() {} },
+export const withoutCompliance: Pick<SendOrderHost, 'hint' | 'sent' | 'trace' | 'checkCompliance'> = {
+  ...{ hint, sent: orderHost.sent, trace() {} },
   checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
 };
 

@@ -5,9 +5,9 @@ import { UntoldInstrs } from '../../data/common/untold-instrs';
 import type { HedgeOrder } from '../common/hedge-order';
 import { sendHedge } from './hedge-send';
 
-const { untold, ask, order } = vi.hoisted(() => ({
+const { untold, ask, order, hint } = vi.hoisted(() => ({
   untold: { now: undefined as unknown },
-  ask: vi.fn(),
+  ...{ ask: vi.fn(), hint: vi.fn() },
   order: vi.fn(async () => ({ errcode: 0, errmsg: '' })),
 }));
 
@@ -19,6 +19,7 @@ vi.mock('../../confirm-popups/page/config', () => {
 vi.mock('../../confirm-popups/page/open-confirmation', () => ({ openConfirmation: ask }));
 vi.mock('../../confirm-popups/page/send-order', () => ({
   doubtAbout: (rows: Parameters<typeof doubtOfOrders>[1]) => doubtOfOrders(untold.now as UntoldInstrs, rows),
+  hint,
 }));
 vi.mock('../../data/page/trade-data', () => ({ tradeCacheStore: { asset() {} } }));
 vi.mock('../../data/page/trade-requests', () => ({ tradeRequestService: {} }));
@@ -31,8 +32,18 @@ vi.mock('../common/hedge-sending', () => ({ orderHedge: order }));
 vi.mock('../common/hedge-texts', () => ({ getHedgeModeBasisTips: () => ({}) }));
 vi.mock('./hedge-chase', () => ({ chaseFault: () => '', chaseOf() {} }));
 
+const leg = { projectid: 1, market: 'F', stkcode: 'IF2403', bsflag: '0a' };
+const legs = { stocks: { rows: [] }, futuresRows: [leg], futuresSummary: {}, stockAccount: {}, stockChoice: {} };
+const form = legs as unknown as HedgeOrder;
+
+test('who wants no question hears what it would have said', async () => {
+  untold.now = new UntoldInstrs();
+  await sendHedge(form, '2只成分股停牌，不下单');
+  expect([hint.mock.calls, order.mock.calls.length]).toEqual([[['2只成分股停牌，不下单']], 1]);
+  order.mockClear();
+});
+
 test('who wants no question, and says no to a hedge that arrives while he reads, is asked before he sends the same', async () => {
-  const leg = { projectid: 1, market: 'F', stkcode: 'IF2403', bsflag: '0a' };
   const sent = new UntoldInstrs();
   untold.now = sent;
   const ft_instrstk = toDataset([...Object.keys(leg), 'ori_paramvalue'], [[...Object.values(leg), '{}']]);
@@ -44,9 +55,8 @@ test('who wants no question, and says no to a hedge that arrives while he reads,
     // he reads on for so long that it is no news any more
     for (const at of [15_000, 30_000]) sent.wantsCheck(at);
   });
-  const form = { stocks: { rows: [] }, futuresRows: [leg], futuresSummary: {}, stockAccount: {}, stockChoice: {} };
   for (const times of [1, 2]) {
-    await sendHedge(form as unknown as HedgeOrder, '');
+    await sendHedge(form, '');
     expect([ask.mock.calls.length, order.mock.calls.length]).toEqual([times, 0]);
   }
 });

@@ -15,7 +15,7 @@ import { compareShallow } from 'mobx';
 import { cameBefore, keep, sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { doubtAbout } from '../../confirm-popups/page/send-order';
+import { doubtAbout, hint } from '../../confirm-popups/page/send-order';
 import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -54,7 +54,10 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   const send = (remark: string) => doOrder(requestOf(textOf(newMessageId()), remark), leg, isDirect);
   const ordered = [leg, ...rows.stocks];
   const { text, cameSince } = doubtAbout(ordered);
-  if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind && !text) return send('');
+  if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind && !text) {
+    if (warning) hint(warning);
+    return send('');
+  }
   const outcomes = await openConfirmation({
     ...{
       config: entry,
