@@ -1,10 +1,10 @@
-import { instr_status_const, opTypeConst } from '@ob/trade';
+import { accountBusiFlag, instr_status_const, opTypeConst } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { doubtOfOnce } from '../../rules/common/answered-once';
 import type { NegotiatedTradeRules } from '../../rules/common/negotiated-trades';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { confirmationsAmong, PreferredAnswer } from './preferred-answer';
-import { preferredForms } from './preferred-shares';
+import { mayTransfer, preferredForms } from './preferred-shares';
 
 const { Buy, Sale } = opTypeConst;
 const rules = { validate: () => ({ shouldDoOrder: true, errorMsg: '' }) } as unknown as NegotiatedTradeRules;
@@ -55,4 +55,10 @@ test.each([
   const found = () => confirmationsAmong([{ ...instr, matchqty: 0, ...more }], declaration);
   const once = { key: '77', found, nameOf: () => '已有确认指令', question: (before: string) => before };
   expect(doubtOfOnce(new SentAnswers(), once).text).toBe(text);
+});
+
+test('who may only look at an account transfers nothing for it, also when he opens it in the list beside the form', () => {
+  const account = { busiflag: accountBusiFlag.stock, projectid: 1012 };
+  const may = (traded: readonly unknown[]) => mayTransfer(account, { isAgency: false, traded });
+  expect([may(['1012']), may([1013])]).toEqual([true, false]);
 });

@@ -1,6 +1,8 @@
 import {
   type Account,
+  accountBusiFlag,
   bsFlagConst,
+  canTrade,
   marketType,
   PB_MENU,
   type Security,
@@ -25,6 +27,15 @@ const kinds: readonly string[] = [stkType_const.gkyxg, stkType_const.fgkyxg];
 
 export const isPreferredShare = ({ market, stktype }: Pick<Security, 'market' | 'stktype'>): boolean =>
   market === marketType.NT && kinds.includes(stktype);
+
+/** Who trades without the passwords of accounts has those alone that were given to him. `traded`: those that the user may trade. */
+export const mayTransfer = (
+  account: Pick<Account, 'busiflag' | 'projectid'>,
+  { isAgency, traded }: { readonly isAgency: boolean; readonly traded: readonly unknown[] },
+): boolean =>
+  account.busiflag === accountBusiFlag.stock &&
+  traded.some((projectid) => textOf(projectid) === textOf(account.projectid)) &&
+  (!isAgency || canTrade(account, { isAgency }));
 
 export interface PreferredDesk {
   readonly rules: NegotiatedTradeRules;

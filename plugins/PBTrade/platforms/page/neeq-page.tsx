@@ -1,9 +1,7 @@
 import { firmToday, type MenuPageProps, OrderBook, User } from '@ob/renderer';
 import {
-  accountBusiFlag,
   accountNameOf,
   BusinessCatalog,
-  canTrade,
   columnTable,
   DisposableStore,
   PBDicts as F,
@@ -39,15 +37,13 @@ import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions } from '../../workflow/page/list-actions';
 import { confirmationsAmong, PreferredAnswer, preferredDeclarations } from '../common/preferred-answer';
-import { type PreferredDesk, preferredForms, rulesOf } from '../common/preferred-shares';
+import { mayTransfer, type PreferredDesk, preferredForms, rulesOf } from '../common/preferred-shares';
 import { agreedParts } from './agreed-parts';
 
 // The page of the third board: transfers of preferred shares that two sides agree on.
 
-/** Who trades without the passwords of accounts has those alone that were given to him. */
 const serves: PreferredDesk['serves'] = (account) =>
-  account.busiflag === accountBusiFlag.stock &&
-  (!User.isFreeAccoutUser() || canTrade(account as never, { isAgency: true }));
+  mayTransfer(account, { isAgency: User.isFreeAccoutUser(), traded: User.PB_CANTRADEPID });
 
 const rules = orderRulesRegistry.neeq.preferredStockAssign;
 const forms = preferredForms({ rules, serves });
