@@ -427,3 +427,12 @@ test('of two accounts whose answers don’t both come the other one isn’t told
   preview.settle([{ row: lost!, state: 'done', reason: '' }]);
   expect(basketFault(preview).errMsg).toBe('预览中的指令均已下达；再次下单请重新选择');
 });
+
+test('a switch that was turned off on margin stays off, whatever is chosen in the ordinary form afterwards', () => {
+  let stored = { ...noFilter, uncltrlInputCheckBox: true };
+  const filter = { get: () => stored, set: (next: typeof stored) => void (stored = next) };
+  const [ordinary, onMargin] = [1, 2].map(() => new BasketPreview({ filter } as never));
+  onMargin!.setFilter({ uncltrlInputCheckBox: false });
+  ordinary!.setFilter({ excludeDailyLimit: true });
+  expect(stored).toEqual({ ...noFilter, excludeDailyLimit: true });
+});

@@ -291,8 +291,10 @@ export class BasketPreview {
   }
 
   setFilter(change: Partial<PreviewFilter>): void {
+    const { filter } = this.host;
     this.filter = { ...this.filter, ...change };
-    this.host.filter.set(this.filter);
+    // the other form's preview has changed the rest of them since
+    filter.set({ ...noFilter, ...filter.get(), ...change });
   }
 
   // The rows
