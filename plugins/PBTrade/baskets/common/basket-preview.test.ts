@@ -430,7 +430,12 @@ test('of two accounts whose answers don’t both come the other one isn’t told
 
 test('a switch that was turned off on margin stays off, whatever is chosen in the ordinary form afterwards', () => {
   let stored = { ...noFilter, uncltrlInputCheckBox: true };
-  const filter = { get: () => stored, set: (next: typeof stored) => void (stored = next) };
+  const filter = {
+    get: () => stored,
+    set(next: typeof stored) {
+      stored = next;
+    },
+  };
   const [ordinary, onMargin] = [1, 2].map(() => new BasketPreview({ filter } as never));
   onMargin!.setFilter({ uncltrlInputCheckBox: false });
   ordinary!.setFilter({ excludeDailyLimit: true });

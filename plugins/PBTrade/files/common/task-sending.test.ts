@@ -2,6 +2,7 @@ import { CoProgressStatus, type LbmAnswer, ManualClock, TIMED_OUT, type TradeRow
 import { expect, test } from 'vitest';
 import { conditionDesk } from '../../conditions/common/condition-desk.testing';
 import { conditionCommands } from '../../conditions/common/condition-requests';
+import { UnheardConditions } from '../../conditions/common/unheard';
 import type { FileRecord } from './file-orders';
 import type { RowResult } from './row-results';
 import { TaskSending } from './task-sending';
@@ -28,8 +29,9 @@ function open(answers: Readonly<Record<number, LbmAnswer>> = {}, whenCurrent = a
     const next = { stop: status.stoped, active: status.running, delete: status.deleted }[names[cmd] ?? ''];
     if (task && next) task['strategy_status'] = next;
   };
+  const unheard = new UnheardConditions();
   const sending = new TaskSending({
-    ...{ clock, desk: conditionDesk, nextOperator: () => '', errorName: () => '', whenCurrent },
+    ...{ unheard, clock, desk: conditionDesk, nextOperator: () => '', errorName: () => '', whenCurrent },
     tasksOf: (projectid, no) =>
       tasks.filter((task) => textOf(task['projectid']) === projectid && task['local_task_no'] === no),
     requests: {
@@ -61,7 +63,7 @@ function open(answers: Readonly<Record<number, LbmAnswer>> = {}, whenCurrent = a
     }
     return results.map(({ row, result, remark }) => [row.no, result, remark].join(' ').trim());
   };
-  return { clock, tasks, heard, sending, send };
+  return { clock, tasks, heard, sending, send, unheard };
 }
 
 const newTask = (more: object = {}) => ({ ...words, local_task_no: 'T1', ...more });
@@ -242,4 +244,12 @@ test('what an earlier run has sent is known by the file that it came from', asyn
   expect(await lookUp('task_new.1.csv', rows)).toEqual(['T1 0', 'T2 999 系统处理', 'T3 999 系统处理']);
   expect((await lookUp('task_modify.1.csv', rows)).at(-1)).toBe('T3 999 修改中断');
   expect(await lookUp('task_cancel.1.csv', rows)).toEqual([...['T1 999 系统处理', 'T2 999 系统处理', 'T3 0']]);
+});
+
+test('who places by hand what a file has asked for without an answer is asked whether he means it', async () => {
+  const { send, unheard } = open({ [create]: { errcode: TIMED_OUT, errmsg: '超时' } });
+  const doubtOf = (fx_stkid: string) => unheard.doubtAbout([{ projectid: '1001', fx_stkid, bsflag: '0B' }]).text;
+  await send('task_new.1.csv', newTask());
+  expect(doubtOf('600000SS')).toContain('可能重复');
+  expect(doubtOf('600001SS')).toBe('');
 });

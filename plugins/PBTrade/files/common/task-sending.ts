@@ -21,6 +21,7 @@ import {
   conditionFault,
   conditionRowOf,
 } from '../../conditions/common/condition-row';
+import type { UnheardConditions } from '../../conditions/common/unheard';
 import type { TradeRequestService } from '../../data/common/request-service';
 import type { FileSender } from './file-monitor';
 import type { FileRecord } from './file-orders';
@@ -47,6 +48,8 @@ export interface TaskSendingHost extends RowSendingHost {
   /** The firm's records of an account's tasks under a number that a file gave them. */
   tasksOf(projectid: string, local_task_no: string): Iterable<TradeRow>;
   readonly errorName: ErrorName;
+  /** Whoever places the same by hand is asked about those of which nobody has heard. */
+  readonly unheard: Pick<UnheardConditions, 'note'>;
 }
 
 const { starting, started, running, stoping, unconfirm, created, done, deleted, deleting } = CoProgressStatus;
@@ -213,8 +216,12 @@ export class TaskSending extends RowSending implements FileSender {
 
   /** Where no answer comes, the records decide. */
   private async request(row: TaskRow, params: TradeRow, ask: Ask, isShown: () => boolean): Promise<RowResult> {
-    const { requests, whenCurrent, errorName } = this.host;
-    const answer = await ask(() => requests.manageConditionOrder(params));
+    const { requests, whenCurrent, errorName, unheard } = this.host;
+    const answer = await ask(() => {
+      const answering = requests.manageConditionOrder(params);
+      unheard.note(params, answering);
+      return answering;
+    });
     const known = await this.known(answer, isShown);
     if (!known) {
       if (!isShown()) await whenCurrent();

@@ -43,7 +43,7 @@ const requests = new TradeRequestService({
 const monitor = new AutoFoConditionOrderMonitor({
   ...{ clock, requests, bridge, desk: conditionDesk, isAutomatic: () => true, nextOperator: () => '' },
   ...{ serverTime: () => new Date(), pace: () => ({ count: 10, ms: 100 }) },
-  ...{ errorName: () => '', log: quiet, warn: quiet },
+  ...{ errorName: () => '', log: quiet, warn: quiet, unheard: { note: quiet } },
   tasksOf: (projectid, no): Iterable<TradeRow> => cache.getTasks(projectid, no),
   async whenCurrent() {
     await whenCurrent();

@@ -9,6 +9,7 @@ import {
   toDisposable,
 } from '@ob/trade';
 import { conditionDesk } from '../../conditions/page/condition-desk';
+import { unheardConditions } from '../../conditions/page/unheard-conditions';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { onTaskExportSays, taskExport } from '../../exports/page/task-export';
@@ -61,7 +62,7 @@ export const taskLogs = new FileLogs([conditionScan, conditionOutput], 'conditio
 
 export const taskMonitor = new AutoFoConditionOrderMonitor({
   ...{ ...monitorParts, bridge: taskBridge, log: taskLogs.ofFile, isAutomatic: () => true, desk: conditionDesk },
-  nextOperator: conditionDesk.nextOperator,
+  ...{ nextOperator: conditionDesk.nextOperator, unheard: unheardConditions },
   tasksOf: (projectid, no) => tradeCacheStore.getTasks(projectid, no),
   async whenCurrent() {
     await monitorParts.whenCurrent();

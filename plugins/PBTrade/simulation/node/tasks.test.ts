@@ -34,7 +34,7 @@ async function openTerminal(world: World, store: ReturnType<typeof userStore>, f
   const monitor = new AutoFoConditionOrderMonitor({
     ...{ clock, requests, bridge, isAutomatic: () => true, nextOperator: () => '', errorName: () => '' },
     desk: { cache, isAllowed: () => true, isFreeUser: () => false },
-    ...{ serverTime: now, pace: () => ({ count: 10, ms: 100 }), log() {} },
+    ...{ serverTime: now, pace: () => ({ count: 10, ms: 100 }), log() {}, unheard: { note() {} } },
     warn: (text) => tell(`warned: ${text}`),
     tasksOf: (projectid, no): Iterable<TradeRow> => cache.getTasks(projectid, no),
     async whenCurrent() {
