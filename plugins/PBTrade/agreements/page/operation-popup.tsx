@@ -64,6 +64,10 @@ export function inquiryDesk(contract: TradeRow): Desk {
 
 const sent = new SentAnswers(doubtsOfToday('Operation'), today);
 
+/** What was declared about a contract without its popup. */
+export const noteDeclared = (contract: TradeRow, caption: string, outcome: Promise<RowOutcome>) =>
+  sent.note(textOf(contract['kid']), caption, outcome);
+
 /** Of what may have been done already: whether the user means it once more. */
 export const mayRepeat = (key: string, doubtAbout: () => Doubt<string>) =>
   askBeforeForm(key, doubtAbout, (message) => confirm({ title: '提示', message }), systemClock);

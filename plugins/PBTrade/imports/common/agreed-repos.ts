@@ -10,6 +10,8 @@ import {
   type LbmAnswer,
   marketType,
   numberOf,
+  outcomesIn,
+  type RowOutcome,
   type TradeRow,
   textOf,
   toFixed,
@@ -311,7 +313,16 @@ export function repoRequest({ source }: TradeRow, { isTrial = false, remark = ''
   const row = source as TradeRow;
   const declaration = row['declaration'] as Declared;
   const risk = isTrial ? { risk_precalc: 1, risk_precalc_str: textOf(row['importLine']) } : { risk_precalc: '0' };
-  return { datas: [{ declaration, isTrial, input: { ...declaration.input, ...risk, investstrategy: remark } }] };
+  return {
+    datas: [
+      {
+        declaration,
+        isTrial,
+        caption: row['declared'],
+        input: { ...declaration.input, ...risk, investstrategy: remark },
+      },
+    ],
+  };
 }
 
 export async function sendRepo({ declaration, isTrial, input }: TradeRow): Promise<readonly LbmAnswer[]> {
@@ -325,4 +336,17 @@ export async function sendRepo({ declaration, isTrial, input }: TradeRow): Promi
     if (errorMsg === undefined) throw found;
     return [{ errcode: -1, errmsg: errorMsg }];
   }
+}
+
+/** Hears of a declaration about a contract when it leaves. */
+export type NoteDeclared = (contract: TradeRow, caption: string, outcome: Promise<RowOutcome>) => void;
+
+/** The same, so that who declares something about the contract by hand is asked first, as after a declaration of his own. */
+export function sendNoted(row: TradeRow, note: NoteDeclared): Promise<readonly LbmAnswer[]> {
+  const answering = sendRepo(row);
+  const { contract } = row['declaration'] as Declared;
+  const unheard = (): RowOutcome => ({ row, state: 'unknown', reason: '' });
+  const outcome = () => answering.then(([answer]) => (answer ? outcomesIn([row], answer)[0]! : unheard()), unheard);
+  if (contract && !row['isTrial']) note(contract, textOf(row['caption']), outcome());
+  return answering;
 }

@@ -13,7 +13,7 @@ import { type AgreementType, isContractOf } from '../../agreements/common/contra
 import { markOf } from '../../agreements/common/operated';
 import { agreementDesk } from '../../agreements/page/agreement-desk';
 import { operatedContracts } from '../../agreements/page/operated';
-import { inquiryDesk } from '../../agreements/page/operation-popup';
+import { inquiryDesk, noteDeclared } from '../../agreements/page/operation-popup';
 import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
@@ -27,7 +27,7 @@ import {
   type Declared,
   declaredRepo,
   repoRequest,
-  sendRepo,
+  sendNoted,
 } from '../common/agreed-repos';
 import { sendImported } from '../common/send-imported';
 import { heldAsPlaced } from './ask-again';
@@ -68,7 +68,7 @@ const desk: AgreedRepoDesk = {
     const send = sendOrderBy({
       entry: Config.pageConf.repurchaseImport,
       requestOf: repoRequest,
-      send: ({ datas: [first] = [] }) => sendRepo(first!),
+      send: ({ datas: [first] = [] }) => sendNoted(first!, noteDeclared),
       sendRows: (host, chosen, request) =>
         sendImported({ clock: systemClock, cameSince, heard, send: (asks) => host.send(asks) }, chosen, request),
       // what became of each row stands beside it
