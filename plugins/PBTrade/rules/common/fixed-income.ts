@@ -228,7 +228,6 @@ export class FixedIncomeRules {
   }
 
   private release(row: TradeRow, needCancelInfo: boolean, isMatched: boolean): Validator[] {
-    const warn = (isError: boolean, errorMsg: string): Validator => ({ isError, errorMsg, shouldDoOrder: true });
     const isSettled = textOf(row[F.FN_EX_INSTRSTATUS]) === instr_status_const.settle;
     return [
       {
@@ -239,13 +238,20 @@ export class FixedIncomeRules {
         isError: !this.host.matchesOf(row[F.FN_KID]).length,
         errorMsg: '该指令未委托出去，如需撤销请使用指令撤销功能。',
       },
-      warn(needCancelInfo && isBlankValue(row['tradeCancelNo']), '约定编号未填入，请您确认核实。'),
-      warn(needCancelInfo && isBlankValue(row['tradeCancelReason']), '解除原因未填入，请您确认核实'),
+      ...(needCancelInfo ? releaseTermsMissing(row) : []),
       warn(isSettled, '该指令状态为【已交收】状态，交易解除可能失败，请确认核实。'),
       warn(isMatched, '该指令证券代码支持匹配成交，交易解除可能失败，请确认核实。'),
     ];
   }
 }
+
+const warn = (isError: boolean, errorMsg: string): Validator => ({ isError, errorMsg, shouldDoOrder: true });
+
+/** Who releases a trade is told, and may go on. */
+export const releaseTermsMissing = ({ tradeCancelNo, tradeCancelReason }: TradeRow): readonly Validator[] => [
+  warn(isBlankValue(tradeCancelNo), '约定编号未填入，请您确认核实。'),
+  warn(isBlankValue(tradeCancelReason), '解除原因未填入，请您确认核实'),
+];
 
 function unitsOf({ priceUnitInfo, opType }: TradeRow): { unit: number; minimum: number } {
   const [unit, minimum] = unitNames[textOf(opType)] ?? [];

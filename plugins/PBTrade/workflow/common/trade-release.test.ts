@@ -1,7 +1,7 @@
 import { type TradeRow, toDataset } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { UntoldInstrs } from '../../data/common/untold-instrs';
-import { isSZFixedIncomeTradeCancel, releaseDoubt, releaseOrderOf } from './trade-release';
+import { isSZFixedIncomeTradeCancel, ReleaseTerms, releaseDoubt, releaseOrderOf } from './trade-release';
 
 test('a release goes the way of the trade that it ends, under the number of its match', () => {
   const instr = { kid: 'a', instrprice: '101.5', instrqty: '300' };
@@ -9,6 +9,15 @@ test('a release goes the way of the trade that it ends, under the number of its 
   expect(bought).toMatchObject({ bsFlag: 'CE', business_id: 'm7', price: 101.5, num: 300 });
   expect(sold!['bsFlag']).toBe('CJ');
   expect(['CE', 'CJ', '0B'].map((bsflag) => isSZFixedIncomeTradeCancel({ bsflag }))).toEqual([true, true, false]);
+});
+
+test('who releases a trade without its number or a reason reads that before he agrees', () => {
+  const terms = new ReleaseTerms();
+  expect(terms.tips).toBe('约定编号未填入，请您确认核实。');
+  terms.set({ tradeCancelNo: '8899' });
+  expect(terms.tips).toBe('解除原因未填入，请您确认核实');
+  terms.set({ tradeCancelReason: '录入错误' });
+  expect(terms.tips).toBe('');
 });
 
 const trade = { kid: 'a', projectid: 1001, market: '0', stkcode: '148002', bsflag: 'BO', instrqty: 300 };

@@ -13,6 +13,7 @@ import {
   processLog,
   type RowOutcome,
   raceTimeout,
+  summarizeValidation,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -20,7 +21,7 @@ import { action, makeObservable, observableRef } from 'mobx';
 import type { RowTerms } from '../../confirm-popups/common/confirmation';
 import { doubtOfOrders } from '../../confirm-popups/common/send-order';
 import type { TradeCacheStore } from '../../data/common/trade-cache-store';
-import type { FixedIncomeRules } from '../../rules/common/fixed-income';
+import { type FixedIncomeRules, releaseTermsMissing } from '../../rules/common/fixed-income';
 
 // Trades on Shenzhen's platform for fixed income that both sides have agreed on can be released again, if both want that.
 
@@ -37,10 +38,15 @@ export class ReleaseTerms implements RowTerms {
   tradeCancelNo = '';
   tradeCancelReason = '';
   readonly refusal = '';
-  readonly tips = '';
 
   constructor() {
     makeObservable(this, { tradeCancelNo: observableRef, tradeCancelReason: observableRef, set: action });
+  }
+
+  /** What is missing the other side may want to have. */
+  get tips(): string {
+    const { tradeCancelNo, tradeCancelReason } = this;
+    return summarizeValidation(releaseTermsMissing({ tradeCancelNo, tradeCancelReason })).errorMsg;
   }
 
   set(change: Partial<Pick<ReleaseTerms, 'tradeCancelNo' | 'tradeCancelReason'>>): void {
