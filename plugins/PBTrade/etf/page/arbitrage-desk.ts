@@ -3,6 +3,7 @@ import {
   type Account,
   ALL_BSFLAG,
   ALL_MARKET,
+  bsFlagConst,
   Constants,
   canTrade,
   type EtfBasketOrder,
@@ -157,7 +158,9 @@ export async function orderStock(order: EtfOrder, left: Left, silence: Silence):
   const asset = accountOf(order.projectid);
   // its limits and last price are what the rules hold the order against
   const quote = tradeRequestService.queryQuote([{ market, stkcode }]).catch(() => undefined);
-  await asked('下单', Promise.all([load([order]), quote]));
+  // who borrows reads how much he can
+  const pledge = bsflag === bsFlagConst.ZHG && orderRulesRegistry.bond.pledge.load();
+  await asked('下单', Promise.all([load([order]), quote, pledge]));
   const security = cache.stock(market, stkcode);
   const about = { market, stktype: security?.stktype ?? '', stkBlock: Object(security)['stkblock'], bsflag };
   const rules = getSDK(orderRulesRegistry, cache, { ...about, projectid: asset.projectid })?.sdk;

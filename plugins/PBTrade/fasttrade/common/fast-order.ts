@@ -51,7 +51,7 @@ export interface FastHost extends OrderHost {
 }
 
 const { MarginBuy, Buy } = opTypeConst;
-const { RZMR, ZQMR } = bsFlagConst;
+const { RZMR, ZQMR, ZHG } = bsFlagConst;
 
 /** A price from a quote is looked at again when it has stood so long. */
 const OLD = 60_000;
@@ -274,6 +274,8 @@ export class FastOrder extends OrderModel {
   /** What the form begins with. */
   get usual(): number {
     const { most, fast, at } = this;
+    // nobody means to borrow by a key for buying alone
+    if (this.bsflag === ZHG) return 0;
     const money = at === 'Buy' ? fast.number('balance_default') : 0;
     const own = fast.number(at === 'Buy' ? 'buy_amount_default' : 'sell_amount_default');
     return Math.min(most, money ? this.boughtFor(money) : own || (this.isUnset ? 0 : this.affordable));

@@ -14,10 +14,11 @@ import { OrderRulesBase } from './order-rules-base';
 /** The rules of everything that is done with bonds. */
 export function createBondRules(host: BondHost) {
   const orders = new OrderRulesBase(host);
+  const pledge = new BondPledgeRules(host, orders);
   return {
     trade: new BondTradeRules(host),
-    pledge: new BondPledgeRules(host, orders),
-    repo: new BondRepoRules(host),
+    pledge,
+    repo: new BondRepoRules(host, pledge),
     putOption: new BondPutOptionRules(host, orders),
     blockTrade: new NegotiatedTradeRules(host, orders),
     /** In Shanghai, Shenzhen and Beijing. */

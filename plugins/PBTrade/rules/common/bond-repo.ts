@@ -16,11 +16,12 @@ import {
   processLog,
 } from '@ob/trade';
 import { BOND_FACE } from './bond-face';
+import type { BondPledgeRules } from './bond-pledge';
 import { wrongUnit } from './bond-trade';
 import type { BondHost } from './declarations';
 import { InstrRules } from './instr-rules';
 import type { Availability, OrderForm, OrderInput, OrderRow } from './order-form';
-import { orderRowsOf } from './order-rows';
+import { orderRowsOf, type Sides } from './order-rows';
 import type { Business } from './order-rules-base';
 import type { Side } from './sides';
 import type { Check } from './stock-checks';
@@ -46,39 +47,55 @@ function repo(name: '正回购' | '逆回购', quantity: Side['quantity']): Side
   };
 }
 
-const lendable = ({ input }: OrderForm, asset: Account) =>
-  numberOf(input.funds?.find((fund) => fund.asset === asset)?.maxNum as number) || 0;
-const sides = {
-  [BondSellRepo]: repo('正回购', lendable),
+type Pledged = Pick<BondPledgeRules, 'load' | 'getStandardHoldInfo'>;
+
+/** Forms for many accounts have found out once what each has to borrow on. */
+const borrowable =
+  (pledge: Pledged): Side['quantity'] =>
+  ({ input }, asset) => {
+    const known = input.funds?.find((fund) => fund.asset === asset)?.maxNum;
+    return Math.max(0, numberOf(known ?? pledge.getStandardHoldInfo(asset, input.market ?? '').availFinancing) || 0);
+  };
+const sidesOf = (pledge: Pledged): Sides => ({
+  [BondSellRepo]: repo('正回购', borrowable(pledge)),
   [BondAntiRepo]: repo('逆回购', ({ security }, asset) => {
     // its fee has to be paid as well
     const money = numberOf(asset.detail?.[F.FN_T1INSASSETAVL]) || 0;
     return div(calcBuyBackAmtAvl(money, security?.buyunit), BOND_FACE);
   }),
-};
+});
 
-const typed: Check = (form) => {
-  const { input, security } = form;
-  const { num, numType = numTypeConst.NUM_TYPE, price } = input;
-  const [value, rate, unit] = [numberOf(num as number), numberOf(price as number), security?.buyunit || 1];
-  const isSplit = numType === numTypeConst.NUM_TYPE && new Deci(value).mod(unit).toNumber() !== 0;
-  const step = security?.priceunit;
-  const isBetween = Boolean(step) && new Deci(rate).mod(step).toNumber() !== 0;
-  const rows = isBlankValue(num) ? [] : orderRowsOf(form, sides);
-  return [
-    { isError: !(value > 0), errorMsg: '请输入正确的数量', errorField: 'num' },
-    { isError: isSplit, errorMsg: wrongUnit(unit), errorField: 'num' },
-    { isError: isBlankValue(price) || !(rate > 0), errorMsg: '请输入正确的年化率', errorField: 'price' },
-    { isError: isBetween, errorMsg: '年化率非最小变动单位', errorField: 'price' },
-    {
-      isError: rows.length > 0 && rows.every(({ qty }) => !(qty > 0)),
-      errorMsg: '有效指令数量为0',
-      errorField: 'num',
-    },
-  ];
-};
+/** Forms for any security buy and sell repos. */
+const opTypes: Readonly<Record<string, string>> = { [bsFlagConst.ZHG]: BondSellRepo, [bsFlagConst.NHG]: BondAntiRepo };
+const asRepo = (input: OrderInput): OrderInput => ({ ...input, opType: opTypes[input.bsflag ?? ''] ?? input.opType });
 
-const bondRepo: Business = { sides, checks: [typed] };
+const typed =
+  (sides: Sides): Check =>
+  (form) => {
+    const { input, security } = form;
+    const { num, numType = numTypeConst.NUM_TYPE, price } = input;
+    const [value, rate, unit] = [numberOf(num as number), numberOf(price as number), security?.buyunit || 1];
+    const isSplit = numType === numTypeConst.NUM_TYPE && new Deci(value).mod(unit).toNumber() !== 0;
+    const step = security?.priceunit;
+    const isBetween = Boolean(step) && new Deci(rate).mod(step).toNumber() !== 0;
+    const rows = isBlankValue(num) ? [] : orderRowsOf(form, sides);
+    return [
+      { isError: !(value > 0), errorMsg: '请输入正确的数量', errorField: 'num' },
+      { isError: isSplit, errorMsg: wrongUnit(unit), errorField: 'num' },
+      { isError: isBlankValue(price) || !(rate > 0), errorMsg: '请输入正确的年化率', errorField: 'price' },
+      { isError: isBetween, errorMsg: '年化率非最小变动单位', errorField: 'price' },
+      {
+        isError: rows.length > 0 && rows.every(({ qty }) => !(qty > 0)),
+        errorMsg: '有效指令数量为0',
+        errorField: 'num',
+      },
+    ];
+  };
+
+function bondRepo(pledge: Pledged): Business {
+  const sides = sidesOf(pledge);
+  return { sides, checks: [typed(sides)] };
+}
 
 export interface RepoAvailability extends Availability {
   /** For how many days the money is away, and what that brings. Nothing while the days are not known. */
@@ -90,8 +107,11 @@ export class BondRepoRules extends InstrRules {
   private readonly days = new Map<string, number>();
   private isAsked = false;
 
-  constructor(private readonly bonds: BondHost) {
-    super(bonds, bondRepo);
+  constructor(
+    private readonly bonds: BondHost,
+    private readonly pledge: Pledged,
+  ) {
+    super(bonds, bondRepo(pledge));
   }
 
   /** By market and code, as far as they are known: for how many days they take the money. */
@@ -99,16 +119,21 @@ export class BondRepoRules extends InstrRules {
     return this.days;
   }
 
-  /** For how many days each repo takes the money. Forms ask once by themselves. */
+  /** For how many days each repo takes the money, and what bonds count as a pledge. Forms ask once by themselves. */
   async load(): Promise<void> {
     this.isAsked = true;
+    await this.pledge.load();
     for (const { market, stkcode, cashholdingdays } of await this.bonds.queryBuybackList()) {
       this.days.set(`${market}:${stkcode}`, numberOf(cashholdingdays));
     }
   }
 
   getBSFlag(opType: string): string | undefined {
-    return { [BondSellRepo]: bsFlagConst.ZHG, [BondAntiRepo]: bsFlagConst.NHG }[opType];
+    return Object.keys(opTypes).find((bsflag) => opTypes[bsflag] === opType);
+  }
+
+  protected override formOf(input: OrderInput): OrderForm {
+    return super.formOf(asRepo(input));
   }
 
   override calcNumMoneyAvail(input: OrderInput): RepoAvailability {
@@ -120,7 +145,7 @@ export class BondRepoRules extends InstrRules {
     const ordered = this.calcOrderData(input).filter(({ isHasError }) => !isHasError);
     const interests = ordered.map(({ money }) => getInterest(money, takeUpDay, rate));
     const interest = takeUpDay ? add(0, ...interests) : undefined;
-    return { ...super.calcNumMoneyAvail(input), takeUpDay, interest };
+    return { ...super.calcNumMoneyAvail(asRepo(input)), takeUpDay, interest };
   }
 
   override calcOrderData(input: OrderInput): OrderRow[] {

@@ -174,6 +174,15 @@ describe('pledged repos', () => {
     const exact = new TestAccount({ projectid: 1 }, { t1insassetavl: 101_000 });
     expect(bond.repo.calcNumMoneyAvail(input({ funds: [{ asset: exact }] })).numAvail).toBe(1000);
   });
+
+  test.each([
+    ['Sale', f.NHG, '最大逆回购1010', '指令逆回购数量超出账户最大可逆回购数量1010张，请确认核实。'],
+    ['Buy', f.ZHG, '最大正回购360', '指令正回购数量超出账户最大可正回购数量360张，请确认核实。'],
+  ])('a form for any security has them as %s, with what its account can do', (opType, bsflag, placeholder, remark) => {
+    const any = input({ opType, bsflag, num: 1020 });
+    expect(bond.repo.calcNumMoneyAvail(any).placeholder).toBe(placeholder);
+    expect(bond.repo.calcOrderData(any)).toMatchObject([{ bsflag, qty: 1020, remark }]);
+  });
 });
 
 test.each<[TradeRow, string]>([
