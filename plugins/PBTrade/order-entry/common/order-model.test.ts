@@ -17,8 +17,10 @@ import {
 import { autorun, observable, runInAction } from 'mobx';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { bondRepo } from '../../bonds/common/bond-repo';
 import { optionExercise } from '../../options/common/option-exercise';
 import { optionTrade } from '../../options/common/option-trade';
+import { testBonds } from '../../rules/common/bond.testing';
 import { CreditAccount } from '../../rules/common/credit.testing';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { createOrderRules } from '../../rules/common/registry';
@@ -403,6 +405,16 @@ describe('sending', () => {
       money,
       remark: expect.stringMatching(remark),
     });
+  });
+
+  test('who changes what he borrows in the question is told what he can borrow, as in the form', () => {
+    const { bond } = testBonds({ accounts: [], securities: [repo], holdings: [] });
+    const pledge = { load: async () => {}, getStandardHoldInfo: () => ({ availFinancing: 500 }) } as never;
+    const model = open(bondRepo({ repo: bond.repo, pledge }));
+    model.form.set({ stock: repo, opType: opTypeConst.BondSellRepo, price: '2', num: '100' });
+    const [row] = model.orderData;
+    const told = (qty: number) => model.reckoned(model.value, { ...row, qty })['remark'];
+    expect([told(200), told(600)]).toEqual(['', '指令正回购数量超出账户最大可正回购数量500张，请确认核实。']);
   });
 
   test('a key that bounced sends nothing, though the price has moved on by itself', async () => {

@@ -455,16 +455,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const typed = row['pricemode'] === LIMIT_PRICE ? { price: numberOf(price) } : {};
     const input = {
       ...{ ...form, ...typed, opType: textOf(opType), bsflag: textOf(bsflag), num: numberOf(qty) },
-      ...{ numType: numTypeConst.NUM_TYPE, fundMode: '', funds: this.fundsOf(row) },
+      ...{ numType: numTypeConst.NUM_TYPE, fundMode: '', funds: fundsOf(form, row) },
     };
     const [own] = this.rules.calcOrderData(input);
     return { ...row, money: own?.money, remark: own?.remark };
-  }
-
-  private fundsOf(row: TradeRow): readonly SelectedAccount[] {
-    return this.funds.filter(({ asset, secuidInfo }) =>
-      secuidInfo ? tickKeyOf(row) === tickKeyOf({ ...asset, ...secuidInfo }) : asset.projectid === row['projectid'],
-    );
   }
 
   /** The order is out, and the hand goes on to the next one. */
@@ -515,6 +509,12 @@ export class OrderModel extends PricedOrder implements BookTarget {
     return this.business.rules(this.host.rules, this);
   }
 }
+
+/** Whose a row is, with what his business knows of him: what he can borrow, for one. */
+const fundsOf = ({ funds = [] }: OrderInput, row: TradeRow): readonly SelectedAccount[] =>
+  funds.filter(({ asset, secuidInfo }) =>
+    secuidInfo ? tickKeyOf(row) === tickKeyOf({ ...asset, ...secuidInfo }) : asset.projectid === row['projectid'],
+  );
 
 /** Rules name some fields as the firm does. */
 const fields: Readonly<Record<string, string>> = { stkcode: 'stock', instrtype: 'algorithm', qty: 'num' };
