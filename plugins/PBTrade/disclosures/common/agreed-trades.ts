@@ -79,6 +79,15 @@ export const signedContent = (places: Places): string =>
     .map(([name, value]) => `[${value}=${name}];`)
     .join('');
 
+/** With whom it was agreed on, and under which number: each business and each screen calls these otherwise. */
+export function partnerOf(trade: TradeRow): Readonly<Record<'targetSeat' | 'contractNo', string>> {
+  const first = (...names: readonly string[]) => names.map((name) => textOf(trade[name])).find(Boolean) ?? '';
+  return {
+    targetSeat: first('targetSeat', 'targetseat', 'trdrivaltrader', 'contactor'),
+    contractNo: first('contractno', 'contractNo', 'cbpconfer_id'),
+  };
+}
+
 /** What is kept of an order whose shares somebody else signs for. */
 export const declaredShares = (reductionType: unknown): TradeRow => ({ reductionType });
 

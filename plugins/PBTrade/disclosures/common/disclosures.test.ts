@@ -1,5 +1,6 @@
 import { Constants } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { partnerOf } from './agreed-trades';
 import { checkAuth } from './algo-auth';
 import { disclosuresOf, filled, listedStocks, reitsNames } from './monitored';
 
@@ -64,4 +65,12 @@ test.each<[string, { isQXAlgo?: boolean; algoType?: string }, boolean, string]>(
   const answer = await checkAuth({ privileges, notify }, { funds, algoType: 'fee', isQXAlgo: true, ...question });
   expect(answer).toEqual({ isAllowDoOrder, errMsg });
   expect(notify).toHaveBeenCalledTimes(question.algoType === 'passive' ? 1 : 0);
+});
+
+test.each([
+  ['a block trade', { targetseat: '010003', contractno: '7' }, ['010003', '7']],
+  ['a trade on Shenzhen’s platform', { targetseat: '', trdrivaltrader: 'W001', cbpconfer_id: '8' }, ['W001', '8']],
+  ['one on Shanghai’s', { contactor: 'W002', contractno: '9' }, ['W002', '9']],
+])('who passes on %s signs with its other side named', (_what, record, partner) => {
+  expect(Object.values(partnerOf(record))).toEqual(partner);
 });

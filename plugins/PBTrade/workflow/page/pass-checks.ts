@@ -1,6 +1,6 @@
 import { User, WorkflowStore } from '@ob/renderer';
 import { bsFlagConst, PBDicts as F, isLastFlow, marketType, PB_MENU, type TradeRow, textOf } from '@ob/trade';
-import { reductionOf } from '../../disclosures/common/agreed-trades';
+import { partnerOf, reductionOf } from '../../disclosures/common/agreed-trades';
 import { type AgreedTrade, agreementFor, declareTrade } from '../../disclosures/page/agreed-trades';
 import { approveExecConfirm } from '../../disclosures/page/fund-signing';
 import { requestLofSign } from '../../disclosures/page/lof-agreement';
@@ -81,7 +81,7 @@ const agreedTradeOf = (row: TradeRow): AgreedTrade => ({
   ...{ projectid: row[F.FN_PROJECTID], market: textOf(row[F.FN_MARKET]), stkcode: textOf(row[F.FN_STKCODE]) },
   ...{ bsflag: textOf(row[F.FN_BSFLAG]), price: row[F.FN_INSTRPRICE], num: row[F.FN_INSTRQTY], menuid: menuOfPost() },
   ...{ reductionType: reductionOf(row), placedBy: row[F.FN_DIRECTOPERID] },
-  ...{ targetSeat: row['targetseat'], contractNo: row[F.FN_CONTRACTNO] },
+  ...partnerOf(row),
 });
 
 /** Everything that is checked before others' instructions are passed or carried out, in this order. */
