@@ -1,7 +1,7 @@
-import { TIMED_OUT } from '@ob/trade';
+import { bsFlagConst, TIMED_OUT } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { SentAnswers } from '../../rules/common/sent-answers';
-import { type NoteDeclared, sendNoted } from './agreed-repos';
+import { type NoteDeclared, sendNoted, termsToExplain } from './agreed-repos';
 
 test('what a sheet has declared about a contract without an answer is known to who declares it by hand', async () => {
   const sent = new SentAnswers();
@@ -15,4 +15,14 @@ test('what a sheet has declared about a contract without an answer is known to w
   expect(sent.about('c1')).toBe('');
   await sendNoted({ declaration, caption: '提前终止', isTrial: false, input: {} }, note);
   expect(sent.about('c1')).toBe('提前终止，结果未知');
+});
+
+test('a rate that the exchange wants explained is asked about, as where one is declared by hand', () => {
+  const rowOf = (importLine: number, price: number) => ({
+    importLine,
+    declaration: { input: { market: '1', stkcode: '010107', bsFlag: bsFlagConst.XYZHG, price } },
+  });
+  expect(termsToExplain([rowOf(1, 0.02)], () => undefined)).toBe('');
+  // a fraction is meant, and 2.5 was written for 2.5 per cent
+  expect(termsToExplain([rowOf(1, 0.02), rowOf(2, 2.5)], () => undefined)).toMatch(/^第2行：.*5%以上/);
 });

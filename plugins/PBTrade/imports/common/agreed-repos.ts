@@ -338,6 +338,18 @@ export async function sendRepo({ declaration, isTrial, input }: TradeRow): Promi
   }
 }
 
+const NAMED = 5;
+
+/** What the exchanges want to be told of some of these, which forms ask for single ones; '' where they want nothing. */
+export function termsToExplain(rows: readonly TradeRow[], bondOf: BondOf): string {
+  const found = rows.flatMap((row) => {
+    const text = agreementBusinesses.sh_repurchase.warning?.((row['declaration'] as Declared).input, bondOf);
+    return text ? `第${textOf(row['importLine'])}行：${text}` : [];
+  });
+  return found.slice(0, NAMED).join('\n') + (found.length > NAMED ? `\n共${found.length}行` : '');
+}
+type BondOf = (market: string, stkcode: string) => TradeRow | undefined;
+
 /** Hears of a declaration about a contract when it leaves. */
 export type NoteDeclared = (contract: TradeRow, caption: string, outcome: Promise<RowOutcome>) => void;
 

@@ -8,7 +8,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { ImportPanel, openImport } from '@ob/ui';
+import { confirm, ImportPanel, openImport } from '@ob/ui';
 import { type AgreementType, isContractOf } from '../../agreements/common/contracts';
 import { markOf } from '../../agreements/common/operated';
 import { agreementDesk } from '../../agreements/page/agreement-desk';
@@ -28,6 +28,7 @@ import {
   declaredRepo,
   repoRequest,
   sendNoted,
+  termsToExplain,
 } from '../common/agreed-repos';
 import { sendImported } from '../common/send-imported';
 import { heldAsPlaced } from './ask-again';
@@ -62,6 +63,12 @@ const desk: AgreedRepoDesk = {
   hasNumbers: () => agreementDesk.hasNumbers(),
   async order(rows, heard): Promise<readonly ImportOutcome[]> {
     const datas = rows.map(declaredRepo);
+    const terms = termsToExplain(
+      rows,
+      (market, stkcode) => tradeCacheStore.bond(market, stkcode) as TradeRow | undefined,
+    );
+    const message = <span className="rate-warning">{terms}</span>;
+    if (terms && !(await confirm({ title: '债券协议回购风险提示', message }))) return keep(rows, '已取消');
     if (!(await mayGoOn(datas))) return keep(rows, '流程检查未通过');
     const { held, cameSince } = await heldAsPlaced(datas);
     if (held) return keep(rows, held);
