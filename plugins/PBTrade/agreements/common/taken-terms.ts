@@ -114,9 +114,10 @@ function sharedEntries({ calc }: AgreementDesk, bonds: readonly TradeRow[], { ma
   return bonds.map((bond, at) => repoEntry({ ...bond, exchrate, impawnamt: at ? shares[at - 1] : first }));
 }
 
+const NUMBER = 'cbpconfer_id';
 const copied = [
   ...['trdrivaltrader', 'trdrivalcompany', 'trdrivaltradername', 'trdrivalinvestor', 'buybackRemark'],
-  ...['grace_days', 'disposal_flag', 'cbpconfer_id', 'stock_property'],
+  ...['grace_days', 'disposal_flag', NUMBER, 'stock_property'],
 ];
 
 /** Of an instruction of a repo: what was typed for it is stored with it. */
@@ -132,8 +133,10 @@ export async function formOfInstruction(
   const isMultiple = known.length > 0 || isMultiPledgedBond(stkcode);
   const isListed = isMultiple && textOf(instr['market']) === marketType.sh;
   const list = isListed && !known.length ? await ofInstruction(instr) : known;
+  // where nobody types a number, the exchange has given it: it is the other repo's own
+  const isTaken = (name: string) => !isBlankValue(told[name]) && (name !== NUMBER || desk.hasNumbers());
   return {
-    ...Object.fromEntries(copied.filter((name) => !isBlankValue(told[name])).map((name) => [name, textOf(told[name])])),
+    ...Object.fromEntries(copied.filter(isTaken).map((name) => [name, textOf(told[name])])),
     ...{ projectid: instr['projectid'], stock: isMultiple ? '' : desk.cache.stock(textOf(instr['market']), stkcode) },
     ...{ pledgedMode: modeOf(isListed), impawn_list: isListed ? list.map(repoEntry) : '' },
     ...termFrom(desk, told['buybackDays']),

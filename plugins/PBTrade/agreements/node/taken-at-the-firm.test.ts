@@ -113,6 +113,12 @@ test('nothing of what stood in the form before goes to the other side of the nex
   expect(order.form.values).toMatchObject({ trdrivaltrader: '', cbpconfer_id: '', grace_days: '0', buybackRemark: '' });
 });
 
+test.each([true, false])('a number comes along only where users agree on numbers: %s', async (hasNumbers) => {
+  const instr = { projectid: 1002, market: '0', stkcode: '148301', instrqty: 1000, cbpconfer_id: '77' };
+  const taken = await formOfInstruction(instr, { ...desk(), hasNumbers: () => hasNumbers }, source);
+  expect(taken['cbpconfer_id']).toBe(hasNumbers ? '77' : undefined);
+});
+
 test('the money of a contract is shared among its bonds to the last cent, or not at all', async () => {
   const contract = { market: '1', stkcode: '888888', matchamt: 100_000, exchrate: 0.3333, projectid: 1002 };
   const bonds = (...codes: string[]) => ({

@@ -73,7 +73,7 @@ export function PledgedTable({ bonds }: { bonds: readonly TradeRow[] }) {
       </thead>
       <tbody>
         {bonds.map((bond) => (
-          <tr key={`${textOf(bond['stkid'])}${textOf(bond['impawn_bs'])}`}>
+          <tr key={['stkid', 'impawn_bs', 'stock_property'].map((name) => textOf(bond[name])).join()}>
             {shown.map(([title, text]) => (
               <td key={title}>{text(bond)}</td>
             ))}
