@@ -91,7 +91,7 @@ export class FastDesk {
 
   constructor(readonly screen: FastScreen) {
     const settings = settingsOf(screen);
-    const accounts = new TradeAccounts(screen.id);
+    const accounts = new TradeAccounts(screen.id, { isForOne: true });
     const selection = {
       get accounts() {
         return accounts.accounts;

@@ -18,7 +18,7 @@ const send = sendOrderBy({
 
 /** One account, with the forms that order for it. */
 export class SimpleDesk {
-  readonly accounts = new TradeAccounts(SIMPLE_TRADE);
+  readonly accounts = new TradeAccounts(SIMPLE_TRADE, { isForOne: true });
   /** The form of the tabs that buy and sell. */
   readonly single: SimpleOrder;
   readonly panels: readonly SimpleOrder[];

@@ -56,3 +56,16 @@ test('cards that come after the page are ticked as their user has left them', ()
   }
   expect(accounts.accounts).toEqual([]);
 });
+
+test('the one account of a page is chosen again when its user has it back', () => {
+  stored.set('TradeFundSelectedAccount', ['1_A1']);
+  const own = [{ market: '1', secuid: 'A1' } as AccountCard];
+  let cards = own;
+  const accounts = new TradeAccounts('one', { serving: ['0'], cardsOf: () => cards, isForOne: true });
+  const counts = [[], own].map((told) => {
+    cards = told;
+    changes.get(storeEvent.StkholderChange)!.fire([]);
+    return accounts.accounts.length;
+  });
+  expect(counts).toEqual([0, 1]);
+});

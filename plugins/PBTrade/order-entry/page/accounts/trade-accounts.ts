@@ -63,6 +63,8 @@ export interface TradeAccountsOptions {
   /** Whether it is ticked again the next time. */
   keepsTick?(account: Asset): boolean;
   isForProfessionals?(): boolean;
+  /** Its page is for one account, whose name stands there: that is chosen again when its user has it back. */
+  readonly isForOne?: boolean;
   /** Fields of their balances that are told where no order form says what each gets. */
   readonly figures?: readonly GridColumn[];
 }
@@ -294,7 +296,7 @@ export class TradeAccounts implements AccountSelection, Disposable {
     );
     const before = [...this.listed.keys()];
     this.listed = new Map(all.map((one) => [one.key, one]));
-    this.ticks.removeRows(before.filter((key) => !this.listed.has(key)));
+    if (!this.options.isForOne) this.ticks.removeRows(before.filter((key) => !this.listed.has(key)));
     const byProject = new Map<string, Listed[]>();
     for (const one of all) byProject.set(idOf(one.asset), [...(byProject.get(idOf(one.asset)) ?? []), one]);
     this.byProject = byProject;
