@@ -124,6 +124,7 @@ it.each([
   ['but 200 are', star, 20_000, '100', '200'],
   ['nothing without a price', share, 100_000, '0', ''],
   ['less of what is paid for in dollars', { ...share, market: '8' }, 9000, '100', '100'],
+  ['nothing of a repo, whose price is a rate and which is borrowed against pledges', repo, 1_000_000, '2', ''],
   ['nobody knows how much of it without their rate', { ...share, market: 'G' }, 9000, '100', ''],
 ])('money buys %s', (_what, security, money, price, most) => {
   const { store } = deskOf({ money: () => money, yuanFor: (market) => ({ 8: 0.9, G: 0 })[market] ?? 1 });

@@ -10,6 +10,7 @@ import {
   countersMarkets,
   div,
   type EtfOrder,
+  isBuyBackStkType,
   type KeptAccount,
   mul,
   numberOf,
@@ -284,8 +285,10 @@ export class QuickOrderStore {
     return textOf(Math.max(0, sub(mul(numberOf(panel.count || '1'), creationUnit), numberOf(discountedHold))));
   }
 
+  /** What can be borrowed against pledges isn't known here: the trading window reckons it. */
   get canBuyNum(): string {
     const { stock, availableFunds } = this;
+    if (stock && isBuyBackStkType(stock.stktype)) return '';
     const isReckonedByLimit = this.isAtMarket && !namesPriceAtMarket(stock, this.host);
     const price = (isReckonedByLimit && this.currentStockChange?.maxrisevalue) || this.price;
     const cost = stock ? mul(numberOf(price) || 0, this.host.yuanFor?.(stock.market) ?? 1) : 0;
