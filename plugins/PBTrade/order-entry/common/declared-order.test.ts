@@ -129,3 +129,15 @@ test('without what has to be known of its security nothing is declared: the user
   await order.form.submit();
   expect(ask.mock.calls[0]![0].input).toMatchObject({ unit: 10 });
 });
+
+test('a part of what can be had comes in the units of its platform, of which sales have others', async () => {
+  const priceUnitInfo = { buyunit: '50', saleunit: '1' };
+  const { order } = open(undefined, { factsOf: async () => ({ priceUnitInfo }) });
+  order.choose(typed);
+  await vi.waitFor(() => expect(order.lot).toBe(50));
+  order.form.set({ opType: 'Sale' });
+  expect(order.lot).toBe(1);
+  const elsewhere = open().order;
+  elsewhere.choose(typed);
+  expect(elsewhere.lot).toBe(bond.buyunit);
+});

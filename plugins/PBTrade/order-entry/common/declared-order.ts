@@ -202,6 +202,12 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
     return this.rules.available(this.value);
   }
 
+  /** What the quantity of this side comes in: platforms have units of their own. */
+  get lot(): number | undefined {
+    const own = this.value['priceUnitInfo'] as TradeRow | undefined;
+    return numberOf(own?.[this.side.theme === 'sell' ? 'saleunit' : 'buyunit']) || this.security?.buyunit;
+  }
+
   /** For the fields of the description. */
   search = (text: string) => this.host.search(text, this.business.admits);
 

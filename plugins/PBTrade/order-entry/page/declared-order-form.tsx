@@ -192,7 +192,7 @@ const QuantityNote = observer(function QuantityNote({ order }: { order: Declared
       {!num && !lacksRecords && available.numAvail > 0 && unit === '张' && (
         <BondShares
           available={available.numAvail}
-          unit={order.security?.buyunit}
+          unit={order.lot}
           onPick={(share) => order.form.$('num').edit(share)}
         />
       )}
