@@ -1,7 +1,7 @@
 import { GSDT_DIRECTIONCTRL, numTypeConst } from '@ob/trade';
 import { type OrderBusiness, type OrderField, stockFields } from '../../order-entry/common/order-business';
 import type { OrderModel } from '../../order-entry/common/order-model';
-import { exerciseFlag } from './option-positions';
+import { exercisableOf, exerciseFlag } from './option-positions';
 import { type ContractSecurity, contracts } from './option-trade';
 
 const EXERCISE = 'Exercise';
@@ -27,7 +27,7 @@ export const optionExercise: OrderBusiness = {
   isRequest: true,
   sides: [{ value: EXERCISE, label: '行权', theme: 'buy' }],
   caption: () => '行权',
-  endOf: () => ({ opType: EXERCISE }),
+  endOf: (holding) => ({ opType: EXERCISE, num: String(exercisableOf(holding) || '') }),
   fields,
   lines: ['stock', 'num'],
   steps: ['stock', 'num'],

@@ -1,5 +1,6 @@
 import { type OptionContract, PBDicts, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { optionExercise } from './option-exercise';
 import { closingRows, exerciseRows, lockingRows } from './option-positions';
 import { interruptionRisk, optionRequest } from './option-requests';
 
@@ -32,6 +33,11 @@ test('what was bought is exercised by its kind, as much as is left after both si
     ['7G', 2, 2.5],
     ['7J', 0, 2.5],
   ]);
+});
+
+test('a double click on a holding fills in as many as can be exercised, not what could be sold', () => {
+  const filled = [held({}), held({ direction: '1' })].map((row) => optionExercise.endOf!(row, {} as never)['num']);
+  expect(filled).toEqual(['2', '']);
 });
 
 test('only Shanghai’s shares are locked by hand', () => {

@@ -53,7 +53,11 @@ export function lockingRows(holdings: readonly TradeRow[], isLock: boolean) {
   return { rows, hasOthers: of(marketType.sz).length > 0 };
 }
 
-/** All that is left of a holding once its sides have met. */
+/** What is left of what was bought once the sides of the contract have met. */
+export function exercisableOf(holding: TradeRow): number {
+  return (textOf(holding[F.FN_QQ_HOLD_DIRECTION]) === right && numberOf(holding[F.FN_QQ_HEDGE_AMOUNT])) || 0;
+}
+
 export function exerciseRows(
   holdings: readonly TradeRow[],
   contractOf: (market: string, stkcode: string) => OptionContract | undefined,
@@ -63,7 +67,7 @@ export function exerciseRows(
     const contract = contractOf(textOf(keys['market']), textOf(keys['stkcode']));
     if (!contract || !(numberOf(holding[F.FN_STKHOLDQTY]) > 0)) return [];
     if (textOf(holding[F.FN_QQ_HOLD_DIRECTION]) !== right) return [];
-    const qty = numberOf(holding[F.FN_QQ_HEDGE_AMOUNT]) || 0;
+    const qty = exercisableOf(holding);
     const bsflag = exerciseFlag(contract);
     return [{ ...keys, bsflag, qty, price: numberOf(contract.exerciseprice) || 0 }];
   });
