@@ -1,9 +1,10 @@
-import { PBDicts as F, type TradeRow } from '@ob/trade';
+import { PBDicts as F, PriceMode, PriceType, price_amend_val, type TradeCache, type TradeRow } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { HedgeManager } from './hedge-manager';
 import { ALL, type HedgeMatch, splitHedge } from './hedge-pieces';
 import type { HedgeProgress, LegProgress, WatchedHedge } from './hedge-progress';
 import type { HedgeParams } from './hedge-types';
+import { pricedPiece } from './piece-price';
 
 const [BUY, SALE] = ['0B', '0S'];
 const leg = (FN_KID: string, isFtMarket: boolean, rows: [qty: number, bsflag: string][]) => ({
@@ -104,4 +105,14 @@ it.each([
   manager.addHedgeInstr({ hedgeuuid: 'a', hedgeparams, stock: {}, futures: {} } as WatchedHedge);
   manager.follow([{ hedgeuuid: 'a', status: 4, stock: { ...leg, part }, futures: leg, isOut: true } as HedgeProgress]);
   expect(told.at(-1)).toBe(reason);
+});
+
+it('moves no futures by how far their shares go from the price that they follow', () => {
+  const cache = { quote: () => ({ lastprice: 4000 }), stock: () => ({ priceunit: 0.2 }) } as unknown as TradeCache;
+  const priceOf = (market: string) => {
+    const follows = { pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.LAST_PRICE, instroffset: 0.01 };
+    const leg = { ...follows, market, stkcode: 'X', bsflag: '0B', instroffsettype: price_amend_val.RATE_CTRL };
+    return pricedPiece(cache, leg).row[F.FN_EX_EXEC_ORDERPRICE];
+  };
+  expect([priceOf('1'), priceOf('F')]).toEqual([4040, 4000]);
 });

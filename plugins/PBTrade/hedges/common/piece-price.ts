@@ -1,6 +1,7 @@
 import {
   Constants,
   PBDicts as F,
+  isFtMarket,
   numberOf,
   opTypeConst,
   PriceMode,
@@ -36,7 +37,8 @@ export function pricedPiece(cache: Pick<TradeCache, 'quote' | 'stock'>, row: Tra
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const moved = offsetPrice(cache, { market, stkcode }, price, {
     isSale: businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale,
-    offset: numberOf(row[F.FN_INSTROFFSET]) || 0,
+    // the request says it once for both legs, and means the shares
+    offset: isFtMarket(market) ? 0 : numberOf(row[F.FN_INSTROFFSET]) || 0,
     isRate: textOf(row[F.FN_INSTROFFSETTYPE]) === price_amend_val.RATE_CTRL,
   });
   return { row: { ...row, [F.FN_EX_EXEC_ORDERPRICE]: moved }, doubt, isPriceless: false };
