@@ -75,6 +75,10 @@ it('lets programs read the accounts that may be exported, and no web site anythi
   service.receive({ type: 'dbUpdate', topic: 'miniOrder', data: [{ projectid: 3 }, { projectid: 2 }] });
   expect(JSON.parse(String((await heard)[0]))).toEqual({ topic: 'miniOrder', rows: [{ projectid: 2 }] });
 
+  // one was taken from the user
+  service.receive({ ...createWs, cache: { authExportProjectIdInfo: { 1: 1 } } });
+  expect(await ask({ method: 'query', topic: 'order' })).toMatchObject({ total: 1, rows: [{ projectid: 1 }] });
+
   const site = new WebSocket(`ws://127.0.0.1:${port}`, { origin: 'https://elsewhere.example' });
   await expect(once(site, 'open')).rejects.toThrow();
   const second = open();

@@ -265,6 +265,10 @@ export function sendCacheToGateway(address?: GatewayAddress): void {
   void localGateway.send(order);
 }
 
+function serveOthers(): void {
+  if (CacheStore.data.isFileInterfaceExport) sendCacheToGateway();
+}
+
 function hearGateway(status: unknown): void {
   const { status: state, code, errno, errmsg } = Object(status) as TradeRow;
   if (state !== GATEWAY_FAILED) return;
@@ -314,7 +318,9 @@ export function startTradeData(): void {
   owned.add(clock.every(MEMORY_CHECK, logMemory));
   owned.add(clock.every(DAY_CHECK, () => host.loginInfo.getTradeLoginId() && newIssues.followDay()));
   owned.add(localGateway.onStatus(hearGateway));
-  owned.add(localGateway.onRestart(() => CacheStore.data.isFileInterfaceExport && sendCacheToGateway()));
+  owned.add(localGateway.onRestart(serveOthers));
+  // they read the accounts that the user has now, and no others
+  owned.add(tradeCacheStore.on(storeEvent.AssetChange, serveOthers));
   const { BaseCacheLoadFailed, BasketInfoChange, BasketInfoChangeNoneDetail, IPOStockInfoChange } = storeEvent;
   owned.add(tradeCacheStore.on(BaseCacheLoadFailed, () => toast({ type: 'error', content: INCOMPLETE })));
   owned.add(
@@ -346,7 +352,7 @@ function begin(): void {
   // the records that wait get their names on the way here
   void raceTimeout(Promise.all(names), NAMES_LIMIT, undefined, clock).then(() => line.ready());
   const cards = ready.load(PB_LBM.CACHE_STKHOLDER, {}, (rows) => tradeCacheStore.setStkholder(rows));
-  void cards.then(() => CacheStore.data.isFileInterfaceExport && sendCacheToGateway());
+  void cards.then(serveOthers);
   void ready.load(PB_LBM.SYS_BUS_PARAM, {}, (groups, [members = []]) =>
     tradeCacheStore.setSysBusParam(withMembers(groups, members)),
   );
