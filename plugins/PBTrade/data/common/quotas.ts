@@ -14,11 +14,15 @@ export function quotasOf(cards: readonly TradeRow[]): ReadonlyMap<string, Quotas
   const all = new Map<string, Quotas>();
   const isMain = (card: TradeRow) => textOf(card[PBDicts.FN_EX_MAINFLAG]) === MainFlag.main;
   for (const card of [...cards.filter((one) => !isMain(one)), ...cards.filter(isMain)]) {
+    const market = textOf(card[PBDicts.FN_MARKET]);
+    // cards of other markets have the same columns, with nothing in them or 0
+    if (market !== marketType.sh && market !== marketType.sz) continue;
     const project = textOf(card[PBDicts.FN_PROJECTID]);
     const quotas = all.get(project) ?? {};
     all.set(project, quotas);
-    const [own, sti] = [toldOf(card['newstkqty']), toldOf(card['newstiqty'])];
-    if (own !== undefined) quotas[card[PBDicts.FN_MARKET] === marketType.sz ? 'sz' : 'sh'] = own;
+    const own = toldOf(card['newstkqty']);
+    if (own !== undefined) quotas[market === marketType.sz ? 'sz' : 'sh'] = own;
+    const sti = market === marketType.sh ? toldOf(card['newstiqty']) : undefined;
     if (sti !== undefined) quotas.sti = sti;
   }
   return all;
