@@ -166,3 +166,16 @@ test('boxes that are ticked one after the other are handed over once', async () 
     expect.objectContaining({ holdFlag: false, algoFlag: false, orderFlag: true }),
   ]);
 });
+
+test('a product that the user gets during the day is exported, as its settings say', async () => {
+  void control.knowProducts();
+  expect(handed.length).toBe(0);
+  void control.scanHandler();
+  await handed[0]!.answer(started);
+  void control.knowProducts();
+  users = [...users, user('2', true)];
+  void control.knowProducts();
+  expect(handed.map(({ settings }) => Object.keys(settings.exportUserConfig))).toEqual([['1'], ['1', '2']]);
+  await handed[1]!.answer(started);
+  expect([control.exportState, control.exportError]).toEqual(['start', '']);
+});

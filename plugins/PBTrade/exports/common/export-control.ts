@@ -78,6 +78,8 @@ export class ExportControl implements Disposable {
   /** Something that was done; it is told for a moment. */
   notice = '';
   private turn = 0;
+  /** As they were handed over last, with what is exported of each. */
+  private products = '';
   private noticeEnd: Disposable | undefined;
   private ticking: Disposable | undefined;
   private readonly changed = new Emitter<void>();
@@ -103,6 +105,14 @@ export class ExportControl implements Disposable {
     if (fault) this.set({ exportError: handle === 'start' ? `实时导出未能恢复：${fault}` : fault });
   }
 
+  /** The user may have other products than when his exports began. They are shown as exported, and others can't be any more. */
+  async knowProducts(): Promise<void> {
+    const { settings } = this;
+    if (!this.turn || this.products === JSON.stringify(settings.exportUserConfig)) return;
+    const fault = await this.scanHandle(settings);
+    if (fault) this.set({ exportError: fault });
+  }
+
   private get settings(): ExportSettings {
     const { host } = this;
     return {
@@ -120,6 +130,7 @@ export class ExportControl implements Disposable {
   /** Hands over what is saved. Why it wasn't taken, or ''. */
   async scanHandle(settings = this.settings): Promise<string> {
     const turn = ++this.turn;
+    this.products = JSON.stringify(settings.exportUserConfig);
     this.ticking?.dispose();
     // whatever goes wrong there, the buttons live
     const failed = (error: unknown): LiveExportAnswer => ({ status: 'cease', errmsg: `导出设置未能生效：${error}` });

@@ -87,6 +87,7 @@ export function startExports(): void {
     }),
   );
   owned.add(onFileSettingChange(begin));
+  owned.add(tradeCacheStore.on(storeEvent.AssetChange, () => void exportControl.knowProducts()));
   owned.add(
     AppDispatcher.register(({ action }) => {
       if (action.type === Events.SetExport) begin();
