@@ -130,14 +130,15 @@ test('without what has to be known of its security nothing is declared: the user
   expect(ask.mock.calls[0]![0].input).toMatchObject({ unit: 10 });
 });
 
-test('a part of what can be had comes in the units of its platform, of which sales have others', async () => {
-  const priceUnitInfo = { buyunit: '50', saleunit: '1' };
+test('prices and parts of what can be had come in the units of their platform, of which sales have others', async () => {
+  const priceUnitInfo = { buyunit: '50', saleunit: '1', priceunit: '0.0001', precision: 4 };
   const { order } = open(undefined, { factsOf: async () => ({ priceUnitInfo }) });
   order.choose(typed);
   await vi.waitFor(() => expect(order.lot).toBe(50));
   order.form.set({ opType: 'Sale' });
-  expect(order.lot).toBe(1);
+  order.takePrice(100.12345);
+  expect([order.lot, order.form.values.price]).toEqual([1, '100.1235']);
   const elsewhere = open().order;
   elsewhere.choose(typed);
-  expect(elsewhere.lot).toBe(bond.buyunit);
+  expect([elsewhere.lot, elsewhere.decimals]).toEqual([bond.buyunit, 3]);
 });

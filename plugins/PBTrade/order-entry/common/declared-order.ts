@@ -202,10 +202,18 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
     return this.rules.available(this.value);
   }
 
+  private get units(): TradeRow | undefined {
+    return this.value['priceUnitInfo'] as TradeRow | undefined;
+  }
+
+  /** Two sides may agree on a finer price than the exchange's book has. */
+  override get decimals(): number {
+    return Math.max(numberOf(this.units?.['precision']) || 0, super.decimals);
+  }
+
   /** What the quantity of this side comes in: platforms have units of their own. */
   get lot(): number | undefined {
-    const own = this.value['priceUnitInfo'] as TradeRow | undefined;
-    return numberOf(own?.[this.side.theme === 'sell' ? 'saleunit' : 'buyunit']) || this.security?.buyunit;
+    return numberOf(this.units?.[this.side.theme === 'sell' ? 'saleunit' : 'buyunit']) || this.security?.buyunit;
   }
 
   /** For the fields of the description. */
