@@ -138,7 +138,7 @@ export const businesses = [
   { ...credits, name: '买券还券', open: ['融券还券', '买券还券'], codes: ['603010', '603020', '603030'], most: 3 },
   { ...credits, name: '卖券还款', open: ['融券还券', '卖券还款'], held: /^60/, most: 9 },
   { ...order, name: '算法单', open: ['A股'], algorithm: 'QX TWAP', codes: ['600060', '600065'] },
-  { ...order, name: '参与率算法单', open: ['A股'], algorithm: 'JN POV', codes: ['600061', '600067'] },
+  { ...order, name: '参与率算法单', open: ['A股'], algorithm: 'JN POV', codes: ['600061', '600069'] },
   { ...order, name: '均价算法单', open: ['A股'], algorithm: 'KF VWAP', codes: ['600062', '600067'] },
   {
     ...{ ...order, name: '自动追单', open: ['A股'], algorithm: '自动追单', codes: ['600063', '600068'] },
