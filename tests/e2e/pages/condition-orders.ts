@@ -126,7 +126,7 @@ it('who wants a strategy once more while nobody has answered for the first one s
   await until('the first one', () => orders().length > known);
   await new Promise((resolve) => setTimeout(resolve, 1000));
   await press(main, 'Enter');
-  const told = main.locator('.tm-message', { hasText: '已提交成功，本次未再提交' });
+  const told = main.locator('.tm-message', { hasText: '提交已成功，本次未再提交' });
   await told.locator('.tm-icon-button').click();
   expect(orders()).toHaveLength(known + 1);
   // who presses once more is asked once more, and then it goes out
