@@ -161,7 +161,8 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
         header: (confirmation) => <IssueHeader {...{ terms, prices, confirmation }} />,
         panel: <IssueParams {...{ terms, selection }} />,
         tryRow: (row) => tryRow(inUnits(row)),
-        faultOf: (row) => managersFault(tradeCacheStore, row),
+        // an intention that isn't known yet has its price in the instruction
+        faultOf: (row) => managersFault(tradeCacheStore, { ...tradeCacheStore.getInstr(row['kid']), ...row }),
         allows: async (chosen) => {
           const { algorithm } = terms;
           if (!(await mayUseAlgorithm(chosen, algorithm))) return false;
