@@ -197,6 +197,8 @@ export function faultsOfAnswer(
 
 /** Closes what is asked, as its user would. Gives what stays. */
 export async function tidyUp({ pass }: World, hand: Hand): Promise<string> {
+  // what is on its way stays until somebody has answered, or nobody will
+  for (let left = 60; left > 0 && /等待应答/.test(readable(question())); left--) await pass(1000);
   for (let times = 0; times < 12 && question(); times++) {
     const buttons = [...question()!.querySelectorAll('button')];
     const named = (names: RegExp) => buttons.find((one) => names.test(readable(one)));
