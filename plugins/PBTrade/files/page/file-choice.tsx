@@ -1,8 +1,9 @@
+import { useEvents } from '@ob/renderer';
 import { FoFileCode } from '@ob/trade';
 import { Select } from '@ob/ui';
 import { useState } from 'react';
 import type { FileConfig } from '../common/file-orders';
-import { changeFileSetting } from './file-orders';
+import { changeFileSetting, onFileSettingChange } from './file-orders';
 import { fileConfig } from './file-settings';
 
 export const codes = FoFileCode.map((value) => ({
@@ -20,10 +21,12 @@ const choices = {
 
 /** How files are encoded that other programs write or read, and into how many the terminal splits its own. */
 export function FileChoice({ name, disabled }: { name: keyof FileConfig; disabled?: boolean }) {
-  const [value, setValue] = useState(() => fileConfig()[name]);
+  const [, redraw] = useState(0);
+  // it stands beside the folder of order files, and among the settings of exports
+  useEvents(onFileSettingChange);
   const choose = (next: string) => {
     changeFileSetting(name, next);
-    setValue(next);
+    redraw((count) => count + 1);
   };
-  return <Select options={choices[name]} value={value} disabled={disabled ?? false} onChange={choose} />;
+  return <Select options={choices[name]} value={fileConfig()[name]} disabled={disabled ?? false} onChange={choose} />;
 }
