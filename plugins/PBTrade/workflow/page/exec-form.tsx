@@ -3,6 +3,7 @@ import {
   ApproveResult,
   calcMinUtil,
   chasedItems,
+  decimalsOfPrice,
   PBDicts as F,
   formatQty,
   isHedge,
@@ -126,7 +127,9 @@ export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
           <span>{caption}</span>
           <NumberField
             {...fieldOf(F.FN_INSTRPRICE, caption, canChange)}
-            decimals={isRate ? RATE : (priceDecimals(tradeCacheStore, market, stkcode) ?? 2)}
+            decimals={
+              isRate ? RATE : decimalsOfPrice(row[F.FN_INSTRPRICE], priceDecimals(tradeCacheStore, market, stkcode))
+            }
             unit={(isRate || isRepoTrade(textOf(row[F.FN_BSFLAG]))) && '%'}
           />
         </label>

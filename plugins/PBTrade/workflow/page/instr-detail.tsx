@@ -1,6 +1,7 @@
 import type { CachedQuote } from '@ob/trade';
 import {
   ApproveResult,
+  decimalsOfPrice,
   PBDicts as F,
   formatMoneyDefault,
   formatPercent,
@@ -52,7 +53,8 @@ export function InstrDetail({ row, inHand }: { row: TradeRow; inHand?: InHand | 
   const price = numberOf(row[F.FN_INSTRPRICE]);
   const decimals = priceDecimals(tradeCacheStore, market, stkcode);
   const { isRate } = execFieldsOf(row);
-  const written = (value: number) => (decimals === undefined ? String(value) : toFixed(value, decimals));
+  const written = (value: number) =>
+    decimals === undefined ? String(value) : toFixed(value, decimalsOfPrice(value, decimals));
   const facts: readonly (readonly [string, string, string?])[] = [
     ['产品/账户', textIn(F.FN_FUNDNAME_PROJECTNAME, row)],
     ['价格类型', [textIn(F.FN_EX_PRICEMODE_S, row), textIn(F.FN_EX_PRICETYPE_S, row)].filter(Boolean).join(' ')],
