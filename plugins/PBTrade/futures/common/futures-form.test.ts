@@ -124,6 +124,14 @@ describe('what the account can do', () => {
   });
 });
 
+test('which lots one holding has that is closed says nothing of the next contract', () => {
+  const holding = { projectid: 1, market: 'H', stkcode: steel.stkcode, direction: 'B', t0stkavl: 2 };
+  expect(order.takeHolding({ ...holding, t0stkavl_ft_yd_qty: 2 })).toBe('');
+  expect(order.value).toMatchObject({ td_close: '0', qty: 2 });
+  choose(contract(marketFt.SHFE, 'cu2701'), { opType: f.MCPC });
+  expect(order.value['td_close']).toBe('1');
+});
+
 test.each<[string, TradeRow, string, string]>([
   ['a price between two steps', { price: '3500.5' }, 'price', '请输入正确的价格（变动单位为1）'],
   ['a price of nothing', { price: '0' }, 'price', '请输入正确买卖价格！'],

@@ -136,15 +136,22 @@ export function futuresFields(order: OrderModel): readonly OrderField[] {
       },
     },
     { name: 'FtPageType', value: order.setting('FuturesPageType') || Standard, hidden: true },
-    // whether Shanghai closes today's lots or the earlier ones
+    // whether Shanghai closes today's lots or the earlier ones, and which of them a holding has that is closed
     { name: 'td_close', value: order.setting('FuturesStock') || TODAY, hidden: true },
+    { name: 'heldLots', value: '', hidden: true },
   ];
+}
+
+/** What one holding has says nothing of the next contract: there the user's setting counts again. */
+function lotsToClose({ form, stockKey }: OrderModel): string {
+  const [key, lots] = textOf(form.values['heldLots']).split(' ');
+  return (key === stockKey && lots) || textOf(form.values['td_close']);
 }
 
 /** What the rules of futures read, and what is sent with the order. */
 export function futuresInput(order: OrderModel): FuturesOrderInput & { readonly [more: string]: unknown } {
   const { form, stock, quote, security } = order;
-  const { opType, hedgeflag, priceMode, priceType, price, num, td_close } = form.values;
+  const { opType, hedgeflag, priceMode, priceType, price, num } = form.values;
   const { market = '' } = stock ?? {};
   const { buysell, direction } = getFtBuySellAndDirection(opType);
   const isOpen = direction === ftDirection.Open;
@@ -158,7 +165,7 @@ export function futuresInput(order: OrderModel): FuturesOrderInput & { readonly 
     ...{ hedgeFlag: textOf(hedgeflag), buysell, direction, isOpen },
     positionType: (buysell === ftBuySellFlag.Buy) === isOpen ? ftPositionType.Long : ftPositionType.Short,
     convertUnit: numberOf((security as TradeRow | undefined)?.['convertunit']) || 1,
-    td_close: market === marketFt.SHFE ? textOf(td_close) : YESTER,
+    td_close: market === marketFt.SHFE ? lotsToClose(order) : YESTER,
     ...{ newscheme: '', schemeid: 0, schemename: '' },
   };
 }
@@ -178,11 +185,12 @@ export function closableParts(holding: TradeRow): { td_close: string; qty: numbe
 /** Closes all that can be closed of a holding at once: of Shanghai's lots those that the user closes, if there are any. */
 function closeOf(holding: TradeRow, { form }: OrderModel): Partial<OrderValues> {
   const parts = closableParts(holding);
-  const isShanghai = textOf(holding[F.FN_MARKET]) === marketFt.SHFE;
+  const [market, stkcode] = [textOf(holding[F.FN_MARKET]), textOf(holding[F.FN_STKCODE])];
+  const isShanghai = market === marketFt.SHFE;
   const part = (isShanghai && parts.find(({ td_close }) => td_close === form.values['td_close'])) || parts[0];
   return {
     ...{ opType: closeFlagOf(holding), hedgeflag: textOf(holding[F.FN_HEDGEFLAG]) || ftHedgeFlag.spec },
-    ...(part && { num: String(part.qty), ...(isShanghai && { td_close: part.td_close }) }),
+    ...(part && { num: String(part.qty), ...(isShanghai && { heldLots: `${market}:${stkcode} ${part.td_close}` }) }),
   };
 }
 
@@ -201,9 +209,10 @@ export const futuresForm: OrderBusiness = {
   admits: ({ market }) => isFtMarket(market),
   endOf: closeOf,
   caption: ({ side }) => side.label,
-  hint: ({ form, stock }) =>
-    stock?.market === marketFt.SHFE && getFtBuySellAndDirection(form.values.opType).direction === ftDirection.Close
-      ? `上期所${form.values['td_close'] === YESTER ? '平昨仓' : '平今仓'}`
+  hint: (order) =>
+    order.stock?.market === marketFt.SHFE &&
+    getFtBuySellAndDirection(order.form.values.opType).direction === ftDirection.Close
+      ? `上期所${lotsToClose(order) === YESTER ? '平昨仓' : '平今仓'}`
       : '',
   buttons: (order) => (isFourkey(order) ? fourKeys : undefined),
   events: [storeEvent.FtMarginChange],

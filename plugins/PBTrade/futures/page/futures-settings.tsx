@@ -48,7 +48,7 @@ export function openFuturesSettings({ form }: OrderModel): void {
       settings.setStock(StkPriCloseDay || YESTER);
       settings.setPageType(PageType || Standard);
       settings.save();
-      form.set({ td_close: settings.getStock(), FtPageType: PageType || Standard });
+      form.set({ td_close: settings.getStock(), heldLots: '', FtPageType: PageType || Standard });
       return true;
     },
   });
