@@ -114,7 +114,7 @@ const sidedValues = Object.fromEntries(
 );
 
 const sortable = true;
-const price = { dataType: 'money', dataTypeParam: 3, sortable, width: 84 } as const;
+const price = { dataType: 'price', sortable, width: 84 } as const;
 const quantity = { dataType: 'number', sortable, width: 80 } as const;
 const columns = columnTable([
   { title: 'stkcode', label: '代码', sortable, width: 68 },

@@ -99,7 +99,7 @@ const columns = columnTable([
   { title: 'stkcode', label: '代码', sortable, width: 68 },
   { title: 'stkname', label: '名称', sortable, width: 92 },
   { title: 'entrust_bs', label: '对方方向', width: 72 },
-  { title: 'entrust_price', label: '价格', dataType: 'money', dataTypeParam: 3, sortable, width: 84 },
+  { title: 'entrust_price', label: '价格', dataType: 'price', sortable, width: 84 },
   { title: 'entrust_amount', label: '数量(张)', dataType: 'number', sortable, width: 80 },
   { title: 'min_deal_amount', label: '最小成交', dataType: 'number', width: 76 },
   { title: 'entrust_time', label: '时间', sortable, width: 76 },
