@@ -1,4 +1,4 @@
-import { bsFlagConst, CLOSE_POSITION_AMOUNTTYPE, PBDicts as F, type TradeRow } from '@ob/trade';
+import { bsFlagConst, CLOSE_POSITION_AMOUNTTYPE, PBDicts as F, OriParamValue, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { CreditAccount, creditCache } from './credit.testing';
@@ -69,4 +69,21 @@ test('what is made up of a return gives back the contracts that were named, unle
   expect(sent(row)).toMatchObject({ compact_id_str: '7,8', cashgroup_prop: '2' });
   const other = sent({ ...row, bsflag: bsFlagConst.ZQMR });
   expect([other['compact_id_str'], other['cashgroup_prop']]).toEqual([undefined, '1']);
+});
+
+test('what is made up keeps the signature for a watched security, and all that the compliance service has said of it', () => {
+  const { cache } = testRules({ securities: [securityOf({})] });
+  const { getVal, Module, setVal } = OriParamValue;
+  const panel = { zdzqSignId: 'signed', pellmar: { status: '1', serialNum: 'S1' } };
+  const instr = { market: '1', stkcode: '600000', bsflag: bsFlagConst.ZQMR, instrqty: 300 };
+  const told = { ...instr, [F.FN_ORI_PARAM_VALUE_INSTR_STK]: setVal('{}', Module.TradePanel, panel) };
+  const row = makeUpRow({ ...cache, ordersOf: () => [] }, told);
+  const sent = (checked: TradeRow) =>
+    getVal(
+      tabRequests([{ ...row, ...checked }], { hasCompliance: true })[0]!.datas![0]!['ori_paramvalue'],
+      Module.TradePanel,
+    );
+  const both = { ...panel, pellmar: { status: '1,2', serialNum: 'S1,S2' } };
+  expect(sent({ serialNum: 'S2', pellmarStatus: '2' })).toMatchObject(both);
+  expect(sent({ serialNum: '', pellmarStatus: '' })).toMatchObject(panel);
 });

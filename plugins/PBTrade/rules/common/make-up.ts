@@ -10,6 +10,7 @@ import {
   getStkid,
   isBondStkType,
   isBuyBackStkType,
+  isRecord,
   lastPrice,
   mul,
   numberOf,
@@ -71,11 +72,15 @@ export function makeUpRow(cache: Cache & Orders, instr: TradeRow): TradeRow {
   const bsflag = flag === f.SGMC ? f.ZQMC : flag;
   const left = Math.max(0, sub(numberOf(instr[F.FN_INSTRQTY]), matchedOf(cache, instr)));
   const row = orderRow(cache, instr, bsflag, left);
-  const etf = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.ETFArbitrage);
+  const told = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK]);
+  const { ETF: etf, TradePanel: panel } = told as Record<string, TradeRow | undefined>;
   return {
     ...row,
     // what is left of an arbitrage belongs to it
-    ...(etf['etfcode'] !== undefined && { etf }),
+    ...(etf?.['etfcode'] !== undefined && { etf }),
+    // what was signed for it holds for the rest, and the compliance service's earlier answer stays with it
+    ...(panel?.['zdzqSignId'] ? { monitorStockSignStr: panel['zdzqSignId'] } : {}),
+    ...(isRecord(panel?.['pellmar']) && { checkedBefore: panel['pellmar'] }),
     ...{ qty: wholeUnits(row), inputNum: wholeUnits(row) },
     ...{ combid: instr[F.FN_COMBID], schemeid: instr[F.FN_SCHEMEID], schemename: instr[F.FN_SCHEMENAME] },
     ...{ cashType: instr[F.FN_CASHGROUP_PROP], secuid: instr[F.FN_SECUID] },

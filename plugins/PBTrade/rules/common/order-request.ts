@@ -6,6 +6,7 @@ import {
   OriParamValue,
   risk_precalc,
   type TradeRow,
+  textOf,
 } from '@ob/trade';
 import { type InstrOrderRequest, instrRowOf } from './instr-requests';
 
@@ -29,11 +30,17 @@ export function tabRequests(
 ): InstrOrderRequest[] {
   const flag = rows[0]?.['avlcheckflag'];
   const params = { remark: wishes.remark ?? '', ...(flag === undefined ? {} : { avlcheckflag: flag }) };
-  return requestsOf(rows, wishes, params, ({ pellmarStatus = '', serialNum = '', monitorStockSignStr = '' }) => ({
-    pellmar: hasCompliance ? { status: pellmarStatus, serialNum } : '{}',
-    zdzqSignId: monitorStockSignStr,
-  }));
+  return requestsOf(rows, wishes, params, ({ pellmarStatus, serialNum, monitorStockSignStr = '', checkedBefore }) => {
+    const before = Object(checkedBefore) as TradeRow;
+    const pellmar = {
+      status: listed(before['status'], pellmarStatus),
+      serialNum: listed(before['serialNum'], serialNum),
+    };
+    return { pellmar: hasCompliance ? pellmar : '{}', zdzqSignId: monitorStockSignStr };
+  });
 }
+
+const listed = (...told: unknown[]) => told.map(textOf).filter(Boolean).join();
 
 /** The same for callers outside of the page, whose rows went through checks of their own. `etf` is theirs to read again. */
 export function outsideRequests(
