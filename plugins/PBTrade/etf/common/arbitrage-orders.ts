@@ -8,6 +8,7 @@ import {
   getETFTradeUnit,
   isBondStkType,
   isGroupRow,
+  isHKMarket,
   isInstrFinalState,
   isRecord,
   mul,
@@ -54,17 +55,23 @@ export function inputOf(cache: Pick<RulesCache, 'stock'>, order: EtfOrder, asset
 }
 
 /** The constituents as a basket's instruction has them, each at the price that was shown. */
-export function basketShares(cache: Pick<RulesCache, 'stock'>, order: EtfBasketOrder, asset: Account): TradeRow[] {
+export function basketShares(
+  cache: Pick<RulesCache, 'stock' | 'getHKExchangeRate'>,
+  order: EtfBasketOrder,
+  asset: Account,
+): TradeRow[] {
   const isBuy = order.side === 'buy';
   return order.rows.map(({ market, stkcode, qty, price, stkname }) => {
     const { stktype = '' } = cache.stock(market, stkcode) ?? {};
     const flags = isBondStkType(stktype, stkcode) ? [BONDB, BONDS] : [ZQMR, ZQMC];
+    // shares in Hong Kong are priced in its dollars, and paid for in yuan
+    const rate = isHKMarket(market) ? cache.getHKExchangeRate(market)[isBuy ? 'sale' : 'buy'] : 1;
     return {
       ...{ [F.FN_PROJECTID]: asset.projectid, [F.FN_FUNDID]: asset.fundid, [F.FN_SCHEMEID]: '0' },
       ...{ [F.FN_MARKET]: market, [F.FN_STKCODE]: stkcode, [F.FN_STKNAME]: stkname, [F.FN_STKTYPE]: stktype },
       ...{ [F.FN_BSFLAG]: flags[isBuy ? 0 : 1], [F.FN_INSTRQTY]: qty, [F.FN_INSTRPRICE]: price },
       ...{ [F.FN_PRICEMODE]: PriceMode.LIMIT_PRICE, [F.FN_PRICETYPE]: PriceType.LAST_PRICE },
-      [F.FN_INSTRAMT]: round(mul(price, qty), 2),
+      [F.FN_INSTRAMT]: round(mul(price, qty, rate), 2),
     };
   });
 }

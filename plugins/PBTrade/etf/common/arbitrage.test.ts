@@ -4,6 +4,7 @@ import {
   type EtfBasketOrder,
   type EtfEvent,
   ManualClock,
+  marketType,
   type RowOutcome,
   type TradeRow,
 } from '@ob/trade';
@@ -14,6 +15,7 @@ import {
   basketShares,
   instructionsOf,
   issueInput,
+  moneyIn,
   noted,
   replacedNote,
   underWayNote,
@@ -205,6 +207,13 @@ test('a basket is ordered at the prices that were shown, and the ETF in whole cr
   expect(JSON.parse(noted('{"TradePanel":{"num":1}}', basket))).toEqual({
     ...{ TradePanel: { num: 1 }, ETF: { etfcode: '510300', profit_sno: '7' } },
   });
+});
+
+test('shares in Hong Kong cost as many yuan as their dollars are worth', () => {
+  const rated = { ...cache, getHKExchangeRate: () => ({ buy: 0.9, sale: 0.92, mid: 0.91 }) };
+  const rows = [{ market: marketType.ggt, stkcode: '00700', qty: 100, price: 500 }];
+  const cost = (side: 'buy' | 'sell') => moneyIn(basketShares(rated, { ...basket, side, rows }, asset));
+  expect([cost('buy'), cost('sell')]).toEqual([46_000, 45_000]);
 });
 
 test.each([

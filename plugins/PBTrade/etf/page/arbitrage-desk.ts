@@ -38,6 +38,7 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import { activationGuide, type TradeAccount } from '../../order-entry/common/account-ticks';
 import { fundIssueRequest } from '../../order-entry/common/fund-request';
 import { withOneQuantity } from '../../order-entry/page/fund-desk';
+import { rateRemark } from '../../rules/common/order-remarks';
 import { outsideRequests } from '../../rules/common/order-request';
 import { getSDK } from '../../rules/common/order-sdk';
 import { SamePress } from '../../rules/common/same-press';
@@ -233,7 +234,8 @@ export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<re
     sent() {},
   });
   const datas = basketLines(minstr, rows, values);
-  const tips = underWayNote(cache.placedInstrs(), order);
+  const unrated = order.rows.map((row) => rateRemark(cache, row.market)).find(Boolean);
+  const tips = [unrated, underWayNote(cache.placedInstrs(), order)].filter(Boolean).join('；');
   return told(caption, await send({ datas }, { businessType: 'etf_arbitrage', tips, left }));
 }
 
