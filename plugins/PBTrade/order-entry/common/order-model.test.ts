@@ -800,6 +800,17 @@ describe('an algorithm', () => {
     expect(algorithm!.selectStore!.algoType).toBe('8002');
   });
 
+  test('that may pay any price gets none from a quick key, which names one', async () => {
+    const selection = choice({ priceMode: PriceMode.ANY_PRICE });
+    const model = open(aShares, {}, selection);
+    leave(selection);
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank));
+    const key = { betsValue: 'BuyOne', floatRateValue: 0, opType: 'Buy', numType: '1', num: 100 };
+    expect(await model.quickOrder(key)).toBe(false);
+    expect([send.mock.calls.length, model.form.errorMsg]).toEqual([0, '算法按任意价执行，快捷下单未执行']);
+  });
+
   test('that something is wrong with has no order, and no ordinary one goes out instead', async () => {
     const selection = choice({ error: '结束时间已过' });
     const model = open(aShares, {}, selection);

@@ -285,6 +285,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
       (!this.stock && '请选择证券代码') ||
       (this.quoteFault && '行情中断，快捷下单未执行') ||
       (this.isPriceLocked && '价格已锁定，快捷下单未执行') ||
+      // the key names a price, and that would be left out
+      (this.algorithm?.selectStore?.priceMode === ANY_PRICE && '算法按任意价执行，快捷下单未执行') ||
       (!price && '所选档位没有价格，快捷下单未执行');
     if (refusal) {
       form.invalidate(refusal);
