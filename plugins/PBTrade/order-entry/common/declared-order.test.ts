@@ -38,6 +38,12 @@ function open(
   return { order, ask, clock, instrOrderMulti };
 }
 
+test('large trades are agreed on in bonds, in shares of all kinds and in REITs, and in no other fund', () => {
+  const { admits } = negotiated(async () => undefined);
+  const kinds = ['C', '0', 'Y', 'y', 'R', 'E'].filter((stktype) => admits(securityOf({ stktype })));
+  expect(kinds).toEqual(['C', '0', 'Y', 'y', 'R']);
+});
+
 test('what is missing is said at its field, and nobody is asked about it', async () => {
   const { order, ask } = open();
   order.choose({ ...typed, contractno: '' });

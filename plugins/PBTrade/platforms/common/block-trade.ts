@@ -1,4 +1,4 @@
-import { accountBusiFlag, bsFlagConst, isBondStkType, isGpStkType, PB_MENU, type TradeRow, textOf } from '@ob/trade';
+import { accountBusiFlag, bsFlagConst, isBondStkType, PB_MENU, stkType_const, type TradeRow, textOf } from '@ob/trade';
 import { reductionChoices, reductionTypes, saysWhichShares } from '../../disclosures/common/agreed-trades';
 import {
   type BondRules,
@@ -25,13 +25,17 @@ const rules = ({ blockTrade }: BondRules): DeclaredRules => ({
   send: (input) => blockTrade.instrOrder(input),
 });
 
+const { gp, gkyxg, fgkyxg, reits } = stkType_const;
+/** Besides bonds. */
+const kinds: readonly string[] = [gp, gkyxg, fgkyxg, reits];
+
 const blockTrade = {
   ...declared,
   type: 'block_trade',
   menuid: PB_MENU.BOND_BLOCK_TRADE,
   lines: ['opType', 'stock', 'price', ['num', 'face'], 'projectid'],
   rules,
-  admits: ({ stktype, stkcode }) => isBondStkType(stktype, stkcode) || isGpStkType(stktype),
+  admits: ({ stktype, stkcode }) => isBondStkType(stktype, stkcode) || kinds.includes(stktype),
   serves: ({ busiflag }) => busiflag === accountBusiFlag.stock,
 } satisfies Partial<DeclaredBusiness>;
 
