@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { activationGuide, agencyStatus, chosenAccounts, judge, laymenNotice, type TradeAccount } from './account-ticks';
+import {
+  activationGuide,
+  agencyStatus,
+  chosenAccounts,
+  judge,
+  laymenNotice,
+  missingAccountNotice,
+  type TradeAccount,
+} from './account-ticks';
 
 const account = (projectname: string, more: object = {}): TradeAccount => ({
   ...{ projectname, fundacctstatus: '0', isFreeze: '0', prof_flag: '1', mm_status: '0', mm_flag: '1' },
@@ -58,4 +66,11 @@ test.each([
   [{ mm_flag: '0', mm_status: '0' }, '非免密账号'],
 ])('an account without a password is told to be %o', (account, status) => {
   expect(agencyStatus(account)).toBe(status);
+});
+
+test('who has double-clicked a holding of an account that isn’t there reads whether his order would go out for others', () => {
+  expect([0, 2].map((ticked) => missingAccountNotice(ticked).split('。')[1])).toEqual([
+    '已取消勾选所有账户',
+    '原先勾选的2个仍然勾选，请核对后再下单',
+  ]);
 });

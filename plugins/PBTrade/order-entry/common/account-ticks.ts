@@ -55,6 +55,12 @@ export function laymenNotice(accounts: readonly TradeAccount[], isAll: boolean):
   return `${names ? '' : '该'}账户${names}为非专业投资者，暂不支持认购和申购，请联系您的客户经理。`;
 }
 
+/** Of a holding that was double-clicked. `ticked`: what the form, which holds its sale by now, would go out for. */
+export function missingAccountNotice(ticked: number): string {
+  const left = ticked ? `原先勾选的${ticked}个仍然勾选，请核对后再下单。` : '已取消勾选所有账户。';
+  return `该持仓的账户不在账户信息中，或不能交易。${left}`;
+}
+
 /** Stands for a choice of all accounts: it holds for later ones too. */
 export const ALL_ACCOUNTS = '-1';
 

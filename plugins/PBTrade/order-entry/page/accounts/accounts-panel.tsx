@@ -18,7 +18,7 @@ import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { useRecordsNote } from '../../../data/page/records-note';
 import { syncAccounts } from '../../../data/page/sync-accounts';
 import { tradeCacheStore } from '../../../data/page/trade-data';
-import { tickKeyOf } from '../../common/account-ticks';
+import { missingAccountNotice, tickKeyOf } from '../../common/account-ticks';
 import type { OrderModel } from '../../common/order-model';
 import { totalsOf } from '../../common/order-totals';
 import { ACCOUNTS_KEY } from '../code-field';
@@ -58,7 +58,7 @@ export const AccountsPanel = observer(function AccountsPanel({
       // other pages have accounts and forms of their own
       if (!panel.current?.checkVisibility()) return;
       processLog.info('[持仓双击]', '[事件接收]', '[账户信息组件]', `projectid: ${textOf(projectid)}`);
-      if (!accounts.choose(projectid)) void showNotice('该持仓的账户不在账户信息中，或不能交易。已取消勾选所有账户。');
+      if (!accounts.choose(projectid)) void showNotice(missingAccountNotice(accounts.accounts.length));
     });
     return () => listening.dispose();
   }, [accounts, readOnly]);
