@@ -2,7 +2,7 @@ import { contractCellClass, liabilityOf, TIMED_OUT, type TradeRow, toDataset } f
 import { expect, test } from 'vitest';
 import type { CreditAccount } from '../../data/common/credit-counters';
 import { UntoldInstrs } from '../../data/common/untold-instrs';
-import { borrowedOf, type DebtHost, loansOf, moneyToRepay, quantitiesFor } from './pushed-debts';
+import { borrowedOf, type DebtHost, loansOf, moneyToRepay, quantitiesFor, repaymentsFor } from './pushed-debts';
 import { repayRequest } from './repay';
 
 const account = (projectid: number, pathtype = 'm') =>
@@ -72,6 +72,11 @@ test('what is held of a security goes back only once, whichever of its contracts
   const rows = borrowedOf(host);
   const wanted = (row: TradeRow) => Number(row['unrepaid_contract_qty']);
   expect(quantitiesFor(rows, wanted, () => 520)).toEqual([500, 20, 10]);
+});
+
+test('the money of an account repays once, whichever of its loans it is for', () => {
+  const both = { ...host, contracts: () => [loan(1, 800.1), loan(1, 500, { cash_type: '2' }), loan(2, 900)] };
+  expect(repaymentsFor(loansOf(both))).toEqual([800.1, 199.9, 900]);
 });
 
 test('borrowed securities are owed at what they cost now, and a profit is red, a loss green', () => {

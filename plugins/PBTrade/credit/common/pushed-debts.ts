@@ -1,4 +1,14 @@
-import { add, CashType, contractType, PBDicts as F, isBlankValue, numberOf, type TradeRow, textOf } from '@ob/trade';
+import {
+  add,
+  CashType,
+  contractType,
+  PBDicts as F,
+  isBlankValue,
+  numberOf,
+  sub,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { type CreditAccount, creditCounterOf, repaymentRow, returnRow } from '../../data/common/credit-counters';
 import { isUnpaid } from '../../rules/common/credit-calc';
 
@@ -78,7 +88,15 @@ export function quantitiesFor(
     const key = [row['projectid'], row['market'], row['stkcode']].join();
     const held = left.get(key) ?? heldOf(row);
     const qty = Math.max(0, Math.min(wantedOf(row), held));
-    left.set(key, held - qty);
+    left.set(key, sub(held, qty));
     return qty;
   });
 }
+
+/** The same of loans: an account may have one of each kind, and one purse for both. */
+export const repaymentsFor = (rows: readonly TradeRow[]): number[] =>
+  quantitiesFor(
+    rows,
+    ({ amt }) => numberOf(amt) || 0,
+    ({ fin_enrepaid_balance: money }) => numberOf(money) || 0,
+  );

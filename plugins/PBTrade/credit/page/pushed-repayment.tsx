@@ -21,7 +21,7 @@ import { dueOf } from '../../data/common/credit-counters';
 import { recordsNote } from '../../data/page/records-note';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { borrowedOf, type DebtHost, loansOf, moneyToRepay, quantitiesFor } from '../common/pushed-debts';
+import { borrowedOf, type DebtHost, loansOf, moneyToRepay, quantitiesFor, repaymentsFor } from '../common/pushed-debts';
 import { askToRepay, cash, fillQuantities, gapOf, mostOf, type RepaymentKind, securities } from './ask-repayment';
 import { ReturnFilterBar } from './return-filter-bar';
 
@@ -152,13 +152,13 @@ function PushedDebtsBar({ kind, confirmation }: { kind: Kind; confirmation: Conf
     };
   }, [kind, confirmation]);
   const rows = () => confirmation.lines.map(({ row }) => row);
+  const take = (quantities: readonly number[]) => fillQuantities(confirmation, (_line, index) => quantities[index]!);
   const fill = (wantedOf: (row: TradeRow) => number) => {
     if (rows().some(({ stkholdqty }) => stkholdqty === '')) {
       toast({ type: 'info', content: '现券还券可用数量正在查询中, 请稍后再试' });
       return;
     }
-    const quantities = quantitiesFor(rows(), wantedOf, heldOf);
-    fillQuantities(confirmation, (_line, index) => quantities[index]!);
+    take(quantitiesFor(rows(), wantedOf, heldOf));
   };
   return (
     <ReturnFilterBar confirmation={confirmation} hasCodes={kind.isReturn}>
@@ -168,9 +168,7 @@ function PushedDebtsBar({ kind, confirmation }: { kind: Kind; confirmation: Conf
           <Button onClick={() => fill(gapOf)}>全部缺口数量还券</Button>
         </>
       ) : (
-        <Button onClick={() => fillQuantities(confirmation, ({ row }) => numberOf(row['max_repay_amount']))}>
-          全部最大还款
-        </Button>
+        <Button onClick={() => take(repaymentsFor(rows()))}>全部最大还款</Button>
       )}
     </ReturnFilterBar>
   );
