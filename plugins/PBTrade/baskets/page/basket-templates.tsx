@@ -124,7 +124,8 @@ const etfs: ListSource = {
       target.rows.replace(rows, target.accepts);
     };
     take();
-    return tradeCacheStore.on(storeEvent.BasketInfoChange, take);
+    // they come some time after the login
+    return { see: (isSeen: boolean) => void (isSeen && take()), dispose() {} };
   },
 };
 
