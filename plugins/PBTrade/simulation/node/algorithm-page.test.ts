@@ -90,6 +90,8 @@ simulatePages('algorithm page', async (world) => {
     await hand.press('Enter');
     for (let left = PATIENCE; left > 0; left -= 500) {
       await pass(500);
+      // of one that nobody knows of he is asked, and means it
+      if (/确定仍要修改/.test(readable(question())) && (await readQuestion(world))) await hand.press('Enter');
       // what is heard meanwhile is of one before
       if ([...document.querySelectorAll('.tm-message')].some((one) => /正在等待/.test(readable(one)))) continue;
       const news = told.slice(before).filter((one) => !/正在等待/.test(one));
