@@ -167,6 +167,8 @@ export function workflowFormToRequest(saved: SavedWorkflow): TradeRow {
   const [first, ...others] = form.nodes;
   const last = others.at(-1);
   const between = others.slice(0, -1);
+  // an account without any gets its first one, whichever way its form was opened
+  const isNew = isAdd || !textOf(row['flowtype']).trim();
   const starter = postIn(firstNodes, flowtype) === im ? 'director' : 'instructor';
   const ender = postIn(lastNodes, flowtype) === dealer ? 'trader' : 'approver';
   return {
@@ -174,7 +176,8 @@ export function workflowFormToRequest(saved: SavedWorkflow): TradeRow {
     ...{ exfundacct: form.exfundacct, custid: form.custid, exemptiontype: isCanExemption ? form.exemptiontype : '' },
     ...{ instructor: '', director: '', trader: '', approver: '', head_trader: 0, head_approver: 0 },
     ...{ tradernolog: NONE, approvernolog: NONE, floworder: NONE, transfer_count: middle },
-    ...{ flowname: form.flowname.trim() || (isDefault ? DEFAULT_NAME : BRANCH_NAME), sno: isAdd ? -1 : row['sno'] },
+    ...{ flowname: form.flowname.trim() || (isDefault ? DEFAULT_NAME : BRANCH_NAME), sno: isNew ? -1 : row['sno'] },
+    action: isNew ? 'A' : 'U',
     ...{ markets: limited(form.markets, saved.markets), bsflags: limited(form.bsflags, saved.bsflags) },
     ...{ defaultflow: isDefault ? '1' : null, [starter]: first?.users.join() ?? '' },
     ...(last && { [ender]: last.users.join(), [`head_${ender}`]: head(last), [`${ender}nolog`]: nolog(last) }),

@@ -71,6 +71,14 @@ test('the first workflow of an account is its default, which holds everywhere; o
   ]);
 });
 
+test('an account that has no workflow gets its first one also from who opens its row to change it', () => {
+  const first = opened({ flowtype: ' ', sno: 0 });
+  expect(requestOf({ ...first, form: { ...first.form, template: '0-0' } })).toMatchObject({
+    ...{ action: 'A', sno: -1, defaultflow: '1' },
+  });
+  expect(requestOf(opened())).toMatchObject({ action: 'U', sno: 2 });
+});
+
 const withNodes = (operatetype: string, template: string, ...users: string[][]): WorkflowForm => {
   const form = buildWorkflowNodes({ ...opened().form, operatetype, template });
   return { ...form, operatetype, nodes: form.nodes.map((node, at) => ({ ...node, users: users[at] ?? [] })) };

@@ -136,7 +136,7 @@ function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Ha
         if ('fault' in changed || fault) unfit.push(`${textOf(listed['projectname_dict'])}：${fault}`);
         else {
           const request = workflowFormToRequest({ ...about, form: changed, isCanExemption: allowsExemption(flowtype) });
-          planned.push({ row: listed, request: { ...request, action: 'U' } });
+          planned.push({ row: listed, request });
         }
       }
       const message = `以下${unfit.length}个产品工作流修改存在用户冲突，是否确认继续？${unfit.slice(0, 5).join('；')}`;

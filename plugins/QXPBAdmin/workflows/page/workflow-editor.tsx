@@ -114,8 +114,7 @@ function WorkflowSetupPopup({ row, isAdd, ref }: { row: TradeRow; isAdd: boolean
         return false;
       }
       const isCanExemption = allowsExemption(templateOf(form.template).flowtype);
-      const request = { ...workflowFormToRequest({ ...about, isCanExemption }), action: isAdd ? 'A' : 'U' };
-      const answer = await setUpWorkflow(request);
+      const answer = await setUpWorkflow(workflowFormToRequest({ ...about, isCanExemption }));
       setFault(answer);
       return !answer;
     },

@@ -95,9 +95,9 @@ function searchFields(chosen: () => TradeRow): LbminField[] {
   const several = { ctrltype: '5', paramtype: 'S', placeholder: '全部' };
   const clears = (names: string) => `<D>${names}&?|visible=true`;
   const accounts = () =>
-    dictionaries.getDict('@fundacct').flatMap(({ subitem, raw }) => {
-      const link = dictionaries.entryOf('@fundacctlink', subitem);
-      return link ? [{ ...raw, ...link.raw }] : [];
+    dictionaries.getDict('@fundacctlink').flatMap(({ subitem, raw }) => {
+      const account = dictionaries.entryOf('@fundacct', subitem);
+      return account ? [{ ...account.raw, ...raw }] : [];
     });
   const distinct = (name: string, label: (row: TradeRow) => string) => () => {
     const rows = accounts().filter((row) => ['orgid', 'fundid', 'projectid'].every((one) => isLeft(one, row)));
