@@ -15,6 +15,7 @@ import {
 import { confirm, openImport, Popup, toast } from '@ob/ui';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { tradedAccounts } from '../../data/page/traded-accounts';
 import type { TradeAccount } from '../../order-entry/common/account-ticks';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { searchSecurities } from '../../order-entry/page/order-host';
@@ -30,14 +31,14 @@ import { unheardConditions } from './unheard-conditions';
 
 /** Those that the user may place condition orders for. */
 export const conditionAccounts = (): readonly TradeRow[] =>
-  filterFundsOf(tradeCacheStore.getAsset(), CacheStore.data.fund, BusinessType.condition_order).filter(
+  filterFundsOf(tradedAccounts(), CacheStore.data.fund, BusinessType.condition_order).filter(
     (account) => !User.isFreeAccoutUser() || canTrade(account as unknown as TradeAccount, { isAgency: true }),
   ) as unknown as TradeRow[];
 
 let allowed: { readonly of: unknown; readonly ids: ReadonlySet<string> } | undefined;
 /** A sheet has thousands of lines, and a user hundreds of accounts. */
 function isAllowed(projectid: string): boolean {
-  const of = tradeCacheStore.getAsset();
+  const of = tradedAccounts();
   if (allowed?.of !== of) {
     allowed = { of, ids: new Set(conditionAccounts().map((account) => textOf(account['projectid']))) };
   }

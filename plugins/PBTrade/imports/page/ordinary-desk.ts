@@ -9,6 +9,7 @@ import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy, signedForWatched } from '../../confirm-popups/page/send-order';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { tradedAccounts } from '../../data/page/traded-accounts';
 import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import type { TradeAccount } from '../../order-entry/common/account-ticks';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -27,14 +28,14 @@ const rules = orderRulesRegistry.instrImport;
 
 /** Those that the user may choose for all rows. */
 export const importAccounts = (): readonly TradeRow[] =>
-  filterFundsOf(tradeCacheStore.getAsset(), CacheStore.data.fund, file_instr_import).filter(
+  filterFundsOf(tradedAccounts(), CacheStore.data.fund, file_instr_import).filter(
     (account) => !User.isFreeAccoutUser() || canTrade(account as unknown as TradeAccount, { isAgency: true }),
   ) as unknown as TradeRow[];
 
 let accounts: { readonly of: unknown; readonly byNumber: ReadonlyMap<string, TradeRow> } | undefined;
 /** A sheet has thousands of lines, and a user hundreds of accounts. */
 export function accountOf(exfundacct: string): TradeRow | undefined {
-  const of = tradeCacheStore.getAsset();
+  const of = tradedAccounts();
   if (accounts?.of !== of) {
     accounts = { of, byNumber: accountsByNumber(importAccounts()) };
   }
