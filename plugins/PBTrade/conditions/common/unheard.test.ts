@@ -2,7 +2,7 @@ import { type LbmAnswer, TIMED_OUT, toDataset } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { UntoldInstrs } from '../../data/common/untold-instrs';
 import { conditionCommands } from './condition-requests';
-import { besideUnknownOrders, toldSince, UnheardConditions } from './unheard';
+import { besideUnknownOrders, leavesBesideOrders, toldSince, UnheardConditions } from './unheard';
 
 test('of condition orders that may stand those that are heard of while their user reads that are named when he says yes', async () => {
   const unheard = new UnheardConditions();
@@ -108,4 +108,10 @@ test('a condition order may repeat an order of which nobody knows, and doesn’t
   expect(text).toContain('1笔');
   untold.answered('a', { errcode: 0 }, 0);
   expect(cameSince(wanted)).toEqual(wanted.slice(0, 1));
+  // he is asked once more, and then no longer
+  const asked = () => besideUnknownOrders(untold, wanted).text;
+  expect(asked()).toContain('1笔');
+  const strategy_info = { projectid: '7', stkid: '600000SS', bsflag: '0B' };
+  leavesBesideOrders(untold, { cmd: conditionCommands.create, strategy_info });
+  expect(asked()).toBe('');
 });

@@ -28,11 +28,23 @@ const subjectsOf = (order: TradeRow): string[] =>
 const tell = ({ length }: readonly unknown[]) =>
   `${length}条与此前结果未知的条件单账户、证券、方向相同，可能重复，请先核对`;
 
+const orderOf = ({ projectid, fx_stkid, bsflag }: ConditionSubject): TradeRow => ({
+  ...parseStkid(fx_stkid),
+  projectid,
+  bsflag,
+});
+
 /** That condition orders may repeat orders that went out at once, as nobody knows what became of those. */
 export function besideUnknownOrders<T extends ConditionSubject>(untold: UntoldInstrs, wanted: readonly T[]): Doubt<T> {
-  const orderOf = ({ projectid, fx_stkid, bsflag }: T): TradeRow => ({ ...parseStkid(fx_stkid), projectid, bsflag });
   const { text, cameSince } = doubtOfOrders(untold, wanted.map(orderOf));
   return { text, cameSince: (agreed) => agreed.filter((one) => cameSince([orderOf(one)]).length) };
+}
+
+/** One leaves whose user was asked about such orders: with the next one he isn't asked again about those that have come. */
+export function leavesBesideOrders(untold: UntoldInstrs, { cmd, strategy_info }: TradeRow): void {
+  if (cmd !== conditionCommands.create) return;
+  const { stkid, ...order } = strategy_info as ConditionSubject & { stkid: string };
+  untold.repeated([orderOf({ ...order, fx_stkid: stkid })]);
 }
 
 /** Some turned out to stand while their user was asked about them. `left`: others that didn't go out because of these. */

@@ -24,7 +24,7 @@ import { ConditionQuestions } from '../common/condition-questions';
 import type { ConditionRow } from '../common/condition-row';
 import { beyondLimits } from '../common/price-limits';
 import { TwinConditions } from '../common/twins';
-import { besideUnknownOrders } from '../common/unheard';
+import { besideUnknownOrders, leavesBesideOrders } from '../common/unheard';
 import { unheardConditions } from './unheard-conditions';
 
 // Condition orders of this window: for whom they may be placed, and how they reach the firm.
@@ -86,6 +86,7 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
   manageConditionOrder(order) {
     const answering = tradeRequestService.manageConditionOrder(order);
     unheardConditions.note(order, answering);
+    leavesBesideOrders(tradeCacheStore.untold, order);
     void twinConditions.note(order, answering);
     return answering;
   },

@@ -136,14 +136,19 @@ export class UntoldInstrs {
     const rows = ['instrstk', 'ft_instrstk']
       .flatMap((name) => traceable(request[name]))
       .map((row) => ({ ...(schemeid ? { schemeid } : {}), fundid: fundOf(row['projectid']), ...row }));
-    for (const side of rows.map(sideOf)) {
-      this.found.delete(side);
-      this.news.delete(side);
-    }
+    this.repeated(rows);
     const times = { sentAt: now, closedAt: now + ANSWERS_END };
     if (!rows.length) return;
     this.sent.set(id, { ...times, rows, seen: new Set(), came: [], kind: kind.join(), isMissing });
     this.sendings.fire(rows);
+  }
+
+  /** Their user means them, though the like has come: he knows of that now. */
+  repeated(rows: readonly TradeRow[]): void {
+    for (const side of rows.map(sideOf)) {
+      this.found.delete(side);
+      this.news.delete(side);
+    }
   }
 
   /** `answer` may say that it is unknown, and another one may follow. */
