@@ -184,3 +184,18 @@ test.each([
     watching.dispose();
   },
 );
+
+test('a price that is clicked goes out at once, also out of a field where one beyond the limits was typed', async () => {
+  quoted = { market: '1', stkcode: '510050', lastprice: 4, closeprice: 4, maxrisevalue: 4.4, maxdownvalue: 3.6 };
+  const order = open(fundTrade);
+  order.form.set({ stock: etf, num: '100' });
+  const watching = order.watch();
+  order.enterPrice(true);
+  order.typePrice('5');
+  order.enterPrice(false);
+  order.takePrice(4.1);
+  order.sendClicked();
+  await vi.waitFor(() => expect(order.form.isSubmitting).toBe(false));
+  expect([order.form.errorMsg, send.mock.calls.length]).toEqual(['', 1]);
+  watching.dispose();
+});

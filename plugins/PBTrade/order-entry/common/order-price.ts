@@ -218,6 +218,8 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
       this.filled++;
     }
     this.pricedFor = this.priceChoice;
+    // what was typed before doesn't matter any more
+    this.keptAt = Number.NEGATIVE_INFINITY;
   }
 
   /** What the user types is the price from the first key on, whatever was followed before. */
