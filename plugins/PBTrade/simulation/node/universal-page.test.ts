@@ -153,9 +153,10 @@ simulatePages('universal page', async (world) => {
     const business = pick(businesses);
     tell(`${business.tab} ${business.group ?? ''}`);
     await open(business);
-    if (chance(65)) await order(business);
-    // what he wants to click may have gone
-    else if (chance(50)) await orderInHurry(business).catch(({ message }) => tell(`gave up: ${message}`));
+    // a form may come late, or go while he fills it in
+    const giveUp = ({ message }: Error) => tell(`gave up: ${message}`);
+    if (chance(65)) await order(business).catch(giveUp);
+    else if (chance(50)) await orderInHurry(business).catch(giveUp);
     else if (chance(45)) faults.push(...(await cancel(business)));
     else await window.reload(world.isSudden());
     faults.push(...window.faults());
