@@ -13,9 +13,13 @@ function openBridge(answers: Record<string, unknown> = {}) {
   const pushes = new Emitter<{ subTopic: string; data: unknown }>();
   const lost = new Emitter<'WKFileOrder'>();
   const heard: string[] = [];
+  const begun: ScanStart[] = [];
   const open: (() => void)[] = [];
   const workers: BridgeHost['workers'] = {
-    send: (_name, subTopic) => void heard.push(subTopic),
+    send(_name, subTopic, data) {
+      heard.push(subTopic);
+      if (subTopic === WKFileOrder.ReadFilesStart) begun.push(data as ScanStart);
+    },
     ask: <T>(_name: string, subTopic: string) => {
       heard.push(subTopic);
       const answer = { [WKFileOrder.InitData]: { files: [], errmsg: '' }, ...answers }[subTopic];
@@ -28,9 +32,10 @@ function openBridge(answers: Record<string, unknown> = {}) {
     onLost: lost.event,
     dispose() {},
   };
-  const bridge = new WorkerTaskBridge({ clock, workers, init: () => ({}) as never });
+  const fileConfig = { exportFileCode: 'gb2312' };
+  const bridge = new WorkerTaskBridge({ clock, workers, init: () => ({ fileConfig }) as never });
   return {
-    ...{ bridge, clock, heard, answers },
+    ...{ bridge, clock, heard, answers, fileConfig, begun },
     push: (subTopic: string, data: unknown) => pushes.fire({ subTopic, data }),
     end() {
       for (const giveUp of open.splice(0)) giveUp();
@@ -178,4 +183,19 @@ test('a scan that runs hears of other accounts, and of their rights where these 
   own = [];
   await change();
   expect(counts).toEqual([0, 1, 2, 3, 4, 4]);
+});
+
+test('who changes how results are written while a scan runs has them so after his accounts have changed, too', async () => {
+  const thread = openBridge();
+  let own = ['1001'];
+  const scan = new ScanControl({
+    ...{ bridge: thread.bridge, mode: () => 'normalMode', isTradeDate: () => true, projectIds: () => own },
+    ...{ autoScanProjectIds: () => own, maxReadSize: () => 0, userName: () => '', log() {}, report() {}, warn() {} },
+  });
+  const fileConfig = { importFileCode: 'gb2312', exportFileCode: 'gb2312', exportFileMode: 'merge' };
+  await scan.fileOrderScanControl({ ...config, fileConfig });
+  thread.fileConfig.exportFileCode = 'utf8';
+  own = ['1001', '1002'];
+  await scan.knowAccounts();
+  expect(thread.begun.map((one) => one.fileConfig.exportFileCode)).toEqual(['gb2312', 'utf8']);
 });

@@ -86,13 +86,15 @@ export class WorkerTaskBridge implements Disposable {
 
   /** What is known of accounts and algorithms may have changed since the thread began. */
   private async startScan(subTopic: string, scan: ScanStart): Promise<string> {
-    const { workers, init } = this.host;
+    const { workers } = this.host;
     const command = ++this.commands;
     const { errmsg } = await this.sendWKFileOrderInitData();
     if (errmsg || command !== this.commands) return errmsg;
     const { worker, topics } = this.desk;
-    workers.send(worker, topics.InitData, init());
-    workers.send(worker, subTopic, scan);
+    const init = this.host.init();
+    workers.send(worker, topics.InitData, init);
+    // a scan that goes on with other accounts was begun with the settings of then
+    workers.send(worker, subTopic, { ...scan, fileConfig: { ...scan.fileConfig, ...init.fileConfig } });
     return '';
   }
 
