@@ -197,14 +197,16 @@ export const declaredRow = (row: TradeRow): TradeRow => ({
 
 /** `sendDeclared` takes it. */
 export function declarationOf(desk: FixedIncomeDesk, given: TradeRow, { isTrial, remark = '' }: RequestWishes) {
-  const { source, serialNum, pellmarStatus: status } = given;
+  const { source, serialNum, pellmarStatus: status, signed } = given;
   const row = source as TradeRow;
-  // what the compliance service said goes with the declaration
-  const ori_paramvalue = OriParamValue.setVal('{}', OriParamValue.Module.TradePanel, {
+  // what the compliance service said goes with the declaration, and what was signed for it
+  const { TradePanel } = OriParamValue.Module;
+  const ori_paramvalue = OriParamValue.setVal(textOf(signed) || '{}', TradePanel, {
+    ...OriParamValue.getVal(signed, TradePanel),
     pellmar: { status, serialNum },
   });
   const trial = isTrial ? { risk_precalc: 1, risk_precalc_str: textOf(row['importLine']) } : { risk_precalc: '0' };
-  const told = serialNum ? { ori_paramvalue } : {};
+  const told = serialNum || signed ? { ori_paramvalue } : {};
   return { datas: [{ ...inputOf(desk, row), ...trial, ...told, investstrategy: remark }] };
 }
 

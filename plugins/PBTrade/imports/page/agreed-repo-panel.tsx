@@ -1,4 +1,3 @@
-import { vaildNextFlow } from '@ob/renderer';
 import {
   BusinessType,
   type ImportOutcome,
@@ -31,7 +30,7 @@ import {
   termsToExplain,
 } from '../common/agreed-repos';
 import { sendImported } from '../common/send-imported';
-import { heldAsPlaced } from './ask-again';
+import { heldAsPlaced, mayGoOn } from './ask-again';
 import { accountOf } from './ordinary-desk';
 
 /** Only what the firm has taken was operated. */
@@ -42,20 +41,6 @@ async function markAccepted(rows: readonly TradeRow[], outcome: RowOutcome): Pro
   if (state !== 'done' || !contract) return;
   const type: AgreementType = isContractOf('sz_repurchase', contract) ? 'sz_repurchase' : 'sh_repurchase';
   await operatedContracts.markOperatedAgreement(type, markOf(contract));
-}
-
-/** Whether all may go to whom they would go next. The user has been told why not. */
-async function mayGoOn(rows: readonly TradeRow[]): Promise<boolean> {
-  const kinds = new Map<string, TradeRow[]>();
-  for (const row of rows) {
-    const key = `${row['bsflag']}:${row['market']}`;
-    kinds.set(key, [...(kinds.get(key) ?? []), row]);
-  }
-  for (const same of kinds.values()) {
-    const projects = [...new Set(same.map(({ projectid }) => projectid))].map((projectid) => ({ projectid }));
-    if (!(await vaildNextFlow(projects, textOf(same[0]?.['bsflag']), textOf(same[0]?.['market'])))) return false;
-  }
-  return true;
 }
 
 const desk: AgreedRepoDesk = {

@@ -1,4 +1,5 @@
-import { systemClock, type TradeRow } from '@ob/trade';
+import { vaildNextFlow } from '@ob/renderer';
+import { ALL_BSFLAG, ALL_MARKET, systemClock, type TradeRow } from '@ob/trade';
 import { confirm } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -10,3 +11,14 @@ const host: PlacedHost = {
 };
 
 export const heldAsPlaced = (rows: readonly TradeRow[]): Promise<Placed> => held(host, rows);
+
+/** Whether all may go to whom they would go next. The user has been told why not. */
+export function mayGoOn(rows: readonly TradeRow[]): Promise<boolean> {
+  const each = (told: (row: TradeRow) => unknown) => [...new Set(rows.map(told))];
+  return vaildNextFlow(
+    each(({ projectid }) => projectid).map((projectid) => ({ projectid })),
+    // a basket has no flag and market of its own
+    each(({ bsflag, group_no }) => (group_no ? ALL_BSFLAG : bsflag)),
+    each(({ market, group_no }) => (group_no ? ALL_MARKET : market)),
+  );
+}

@@ -1,9 +1,10 @@
-import { BusinessType, PB_LBM, processLog, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { BusinessType, PB_LBM, PB_MENU, processLog, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ImportPanel, openImport } from '@ob/ui';
 import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
 import { ask, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
+import { declare } from '../../platforms/page/declare';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import {
   declarationOf,
@@ -17,7 +18,7 @@ import {
 } from '../common/fixed-income';
 import { fixedIncomeTips } from '../common/fixed-income-tips';
 import { sendImported } from '../common/send-imported';
-import { heldAsPlaced } from './ask-again';
+import { heldAsPlaced, mayGoOn } from './ask-again';
 import { accountOf } from './ordinary-desk';
 
 /** Kinds of the entities that trade on the platforms, by their codes. Asked for once. */
@@ -29,6 +30,17 @@ async function loadInvestors(): Promise<void> {
   for (const { investorid, investortype } of data) investors.set(textOf(investorid), textOf(investortype));
 }
 
+/** Has signed for those that ask for it, as who declares one by hand. Each gets what was signed for it. */
+async function signedFor(rows: readonly TradeRow[]): Promise<boolean> {
+  for (const row of rows) {
+    const [input] = declarationOf(desk, row, {}).datas;
+    const signed = await declare(input!, { business: { menuid: PB_MENU.FILE_FIXED_INCOME } });
+    if (!signed) return false;
+    row['signed'] = signed['ori_paramvalue'];
+  }
+  return true;
+}
+
 const desk: FixedIncomeDesk = {
   ...{ cache: tradeCacheStore, bond: orderRulesRegistry.bond, account: accountOf, loadInvestors },
   units: (market, codes, tradingtype) => priceUnits.getBondTradeInfo(market, codes, tradingtype),
@@ -37,10 +49,12 @@ const desk: FixedIncomeDesk = {
     const datas = rows.map(declaredRow);
     const note = settlementNote(rows);
     if (note && !(await confirm({ message: note }))) return keep(rows, '已取消');
+    if (!(await mayGoOn(datas))) return keep(rows, '流程检查未通过');
     const { held, cameSince } = await heldAsPlaced(datas);
     if (held) return keep(rows, held);
     const send = sendOrderBy({
       entry: Config.pageConf.fileFixedIncome,
+      isSigned: signedFor,
       requestOf: (row, wishes) => declarationOf(desk, row, wishes),
       send: ({ datas = [] }) => sendDeclared(desk, datas[0] as TradeRow),
       sendRows: (host, chosen, request) =>

@@ -18,7 +18,7 @@ import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../common/o
 import { ordinaryLooks } from '../common/ordinary-looks';
 import { followPrices } from '../common/row-prices';
 import { sendImported } from '../common/send-imported';
-import { heldAsPlaced } from './ask-again';
+import { heldAsPlaced, mayGoOn } from './ask-again';
 import { agreesToSummary } from './summary-popup';
 
 // Instructions from sheets, in this window. The rows are there as long as it is.
@@ -83,6 +83,7 @@ export const ordinaryDesk: OrdinaryDesk = {
     const left = rows.filter((row) => rules.isSupportAlgo({ inputData: row, paramStore: algorithm }).isSupportAlgo);
     if (algorithm && !(await mayUseAlgorithm(left, algorithm))) return keep(rows, '账户没有算法权限');
     if (!(await agreesToSummary(summaryOf(amountsHost, rows)))) return keep(rows, '已取消');
+    if (!(await mayGoOn(rows))) return keep(rows, '流程检查未通过');
     const datas = rows.map((row) => asked({ rules, algorithm: () => algorithm }, row));
     const { held, cameSince } = await heldAsPlaced(datas);
     if (held) return keep(rows, held);

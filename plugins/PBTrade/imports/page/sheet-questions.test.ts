@@ -1,0 +1,76 @@
+import type { ImportDescription, TradeRow } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import type { SendOrderHost } from '../../confirm-popups/common/send-order';
+
+const world = vi.hoisted(() => ({
+  ...{ specs: new Map<string, unknown>(), mayGoOn: true, signed: undefined as object | undefined },
+  sendOrderBy: vi.fn((_changes: Partial<SendOrderHost>) => async () => []),
+}));
+
+vi.mock('@ob/renderer', () => ({
+  vaildNextFlow: async () => world.mayGoOn,
+  User: {},
+  WorkflowStore: {},
+  CacheStore: {},
+}));
+vi.mock('@ob/ui', () => ({ openImport: (spec: ImportDescription) => world.specs.set(spec.name, spec) }));
+vi.mock('../../confirm-popups/page/config', () => ({ Config: { pageConf: {} } }));
+vi.mock('../../confirm-popups/page/send-order', () => ({ sendOrderBy: world.sendOrderBy, signedForWatched() {} }));
+vi.mock('../../data/page/trade-data', () => ({ tradeCacheStore: { asset: () => undefined } }));
+vi.mock('../../data/page/trade-requests', () => ({}));
+vi.mock('../../disclosures/page/algo-auth-check', () => ({}));
+vi.mock('../../algorithms/page/algo-selections', () => ({ algoSelection: () => ({}) }));
+vi.mock('../../platforms/page/declare', () => ({ declare: async () => world.signed }));
+vi.mock('../../rules/page/order-rules', () => ({
+  orderRulesRegistry: {
+    instrImport: {
+      getPrice: () => 1,
+      isSupportAlgo: () => ({ isSupportAlgo: true }),
+      termsOf: () => ({}),
+      toPopupData: () => ({}),
+    },
+  },
+}));
+vi.mock('./ask-again', async (original) => ({
+  ...(await original<object>()),
+  heldAsPlaced: async () => ({ held: '' }),
+}));
+vi.mock('./summary-popup', () => ({ agreesToSummary: async () => true }));
+
+const bond: TradeRow = {
+  kid: '1',
+  projectid: 1001,
+  market: '0',
+  stkcode: '124001',
+  bsflag: 'x',
+  settlement: '多边净额',
+};
+
+const open = async (name: string) => {
+  await import('./fixed-income-panel');
+  return world.specs.get(name) as ImportDescription;
+};
+
+test.each(['file_instr_import', 'fileFixedIncome'])('%s: no sheet goes to whom it may not go', async (name) => {
+  const { send } = await open(name);
+  for (const isAllowed of [false, true]) {
+    world.mayGoOn = isAllowed;
+    world.sendOrderBy.mockClear();
+    await send([bond]);
+    expect(world.sendOrderBy).toHaveBeenCalledTimes(Number(isAllowed));
+  }
+});
+
+test('bonds of a sheet that have to be signed for go out with what was signed', async () => {
+  const { send } = await open('fileFixedIncome');
+  await send([bond]);
+  const { isSigned, requestOf } = world.sendOrderBy.mock.lastCall![0];
+  const row: TradeRow = { kid: '1', source: bond };
+  expect(await isSigned?.([row])).toBe(false);
+  world.signed = { ori_paramvalue: '{"sign_busi":"block_trade"}' };
+  expect(await isSigned?.([row])).toBe(true);
+  const [declared] = requestOf!({ ...row, serialNum: '7' }, {}).datas!;
+  expect(JSON.parse(String(declared!['ori_paramvalue']))).toMatchObject({
+    ...{ sign_busi: 'block_trade', TradePanel: { pellmar: { serialNum: '7' } } },
+  });
+});
