@@ -40,13 +40,16 @@ test('of several for the same security one that nobody answers stays in doubt, t
 
 test('of a sheet one that nobody answers stays in doubt, though the rest leaves after that and arrives, until it is sent again', async () => {
   const unheard = new UnheardConditions();
-  const order = { projectid: '7', stkid: '1:600000', bsflag: '0B' };
+  const order = { projectid: '7', stkid: '600000SS', bsflag: '0B' };
   const send = async (errcode: number) => {
     unheard.note({ cmd: conditionCommands.create, strategy_info: order }, Promise.resolve({ errcode }));
     await new Promise(setImmediate);
   };
   const doubt = () => unheard.doubtAbout([{ ...order, fx_stkid: order.stkid }]).text;
   await send(TIMED_OUT);
+  // who reads of it beside another order repeats it by none of the rest
+  const { projectid, bsflag } = order;
+  expect(unheard.besideOrders([{ projectid, bsflag, market: '1', stkcode: '600000' }]).text).toContain('1条');
   await send(0);
   // who is asked, and leaves it, is asked the next time, too
   expect([doubt(), doubt()]).toEqual([expect.stringContaining('1条'), expect.stringContaining('1条')]);

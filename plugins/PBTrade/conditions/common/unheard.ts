@@ -37,7 +37,14 @@ const orderOf = ({ projectid, fx_stkid, bsflag }: ConditionSubject): TradeRow =>
 /** That condition orders may repeat orders that went out at once, as nobody knows what became of those. */
 export function besideUnknownOrders<T extends ConditionSubject>(untold: UntoldInstrs, wanted: readonly T[]): Doubt<T> {
   const { text, cameSince } = doubtOfOrders(untold, wanted.map(orderOf));
-  return { text, cameSince: (agreed) => agreed.filter((one) => cameSince([orderOf(one)]).length) };
+  return {
+    text,
+    cameSince(agreed) {
+      // a sheet has thousands
+      const conditions = new Map(agreed.map((one) => [orderOf(one), one]));
+      return cameSince([...conditions.keys()]).map((order) => conditions.get(order)!);
+    },
+  };
 }
 
 /** One leaves whose user was asked about such orders: with the next one he isn't asked again about those that have come. */
@@ -84,7 +91,7 @@ export class UnheardConditions {
   /** That orders which go out at once may repeat some of these. */
   besideOrders(orders: readonly TradeRow[]): Doubt<TradeRow> {
     const isOpen = (key: string) => this.accepted.get(key) !== this.sent.about(key);
-    const { text, cameSince } = this.sent.doubtAbout(orders.flatMap(subjectsOf).filter(isOpen), String, tell);
+    const { text, cameSince } = this.sent.doubtBeside(orders.flatMap(subjectsOf).filter(isOpen), String, tell);
     return { text, cameSince: (agreed) => agreed.filter((one) => cameSince(subjectsOf(one)).length) };
   }
 

@@ -56,9 +56,14 @@ export class SentAnswers {
 
   /** Of what may be sent once more. `tell`: the question, from what was sent last for each of those that may be there. */
   doubtAbout<T>(rows: readonly T[], keyOf: (row: T) => string, tell: (sent: readonly string[]) => string): Doubt<T> {
+    for (const one of rows.flatMap((row) => this.sentFor(keyOf(row)))) if (one.state === 'unknown') one.isAsked = true;
+    return this.doubtBeside(rows, keyOf, tell);
+  }
+
+  /** The same for who sends something else, which isn't noted here: what is sent here after that doesn't repeat them. */
+  doubtBeside<T>(rows: readonly T[], keyOf: (row: T) => string, tell: (sent: readonly string[]) => string): Doubt<T> {
     const keys = rows.map(keyOf);
     const unknown = new Map(keys.map((key) => [key, this.sentFor(key).filter(({ state }) => state === 'unknown')]));
-    for (const one of [...unknown.values()].flat()) one.isAsked = true;
     const doubtful = keys.filter((key) => this.isDoubtful(key));
     const isThere = (key: string) => {
       const found = unknown.get(key)?.filter(({ state }) => state === 'done') ?? [];
