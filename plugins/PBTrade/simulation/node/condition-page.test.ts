@@ -270,7 +270,8 @@ simulatePages('condition page', async (world) => {
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
   }
-  await world.recover(60_000);
+  // what was asked as it went wrong is given up after a minute, and asked anew
+  await world.recover(90_000);
   faults.push(...(await window.stale([ACCOUNT])));
   for (const [number, word] of ended)
     if (![stoped, unconfirm, deleted].includes(stateOf(number) as never) && !touched.has(number))
