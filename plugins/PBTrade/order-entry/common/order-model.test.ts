@@ -800,6 +800,17 @@ describe('an algorithm', () => {
     expect(algorithm!.selectStore!.algoType).toBe('8002');
   });
 
+  test('that may pay any price leaves what was typed out: the form asks for none, and reckons at the latest', () => {
+    const selection = choice({ priceMode: PriceMode.ANY_PRICE });
+    const model = open(aShares, {}, selection);
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank));
+    model.typePrice('9.8');
+    leave(selection);
+    tell(quoteOf(bank, { lastprice: 10.4 }));
+    expect([model.isUnpriced, model.form.values.price]).toEqual([true, '10.40']);
+  });
+
   test('that may pay any price gets none from a quick key, which names one', async () => {
     const selection = choice({ priceMode: PriceMode.ANY_PRICE });
     const model = open(aShares, {}, selection);

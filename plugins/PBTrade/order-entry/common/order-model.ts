@@ -174,6 +174,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
     return this.host.mayUseAnyPrice?.(this.projectids, this.bsflag, this.stock?.market ?? '') ?? false;
   }
 
+  /** An algorithm that may pay any price leaves the form's out. */
+  override get priceMode(): string {
+    return this.algorithm?.selectStore?.priceMode === ANY_PRICE ? ANY_PRICE : super.priceMode;
+  }
+
   get priceModes() {
     // an algorithm prices its orders itself, within the limit
     const others = [
@@ -286,7 +291,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       (this.quoteFault && '行情中断，快捷下单未执行') ||
       (this.isPriceLocked && '价格已锁定，快捷下单未执行') ||
       // the key names a price, and that would be left out
-      (this.algorithm?.selectStore?.priceMode === ANY_PRICE && '算法按任意价执行，快捷下单未执行') ||
+      (this.priceMode === ANY_PRICE && '算法按任意价执行，快捷下单未执行') ||
       (!price && '所选档位没有价格，快捷下单未执行');
     if (refusal) {
       form.invalidate(refusal);

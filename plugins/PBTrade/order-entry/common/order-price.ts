@@ -201,9 +201,14 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     return cage?.isShow ? cage : undefined;
   }
 
+  /** How its orders are priced. */
+  get priceMode(): string {
+    return this.form.values.priceMode;
+  }
+
   /** The market makes it, so that none is asked for. */
   get isUnpriced(): boolean {
-    const { priceMode } = this.form.values;
+    const { priceMode } = this;
     return priceMode === ANY_PRICE || (priceMode === MARKET_PRICE && !this.keepsPrice);
   }
 
@@ -247,8 +252,8 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
 
   /** What an order on this side would go out at: another side may follow another price. */
   priceOn(side: OrderSide): string {
-    const { form, quote } = this;
-    const { priceMode, priceType, price } = form.values;
+    const { form, quote, priceMode } = this;
+    const { priceType, price } = form.values;
     if (this.isUnpriced) return Dict.price_mode[priceMode] ?? '';
     // what was typed or clicked follows nothing
     const isOwn = side.value === this.side.value || this.isPriceLocked || !dependsOnSide(priceType) || !quote;
@@ -267,7 +272,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
 
   /** The price moves with the quotes. */
   protected get isFollowing(): boolean {
-    return this.form.values.priceMode === FOLLOW_PRICE || this.isUnpriced;
+    return this.priceMode === FOLLOW_PRICE || this.isUnpriced;
   }
 
   private get keepsPrice(): boolean {
@@ -278,7 +283,8 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
 
   /** Another price belongs to another one of these. */
   private get priceChoice(): string {
-    const { priceMode, priceType, opType } = this.form.values;
+    const { priceMode } = this;
+    const { priceType, opType } = this.form.values;
     const isOfSide = dependsOnSide(priceType) || priceMode === MARKET_PRICE;
     return [this.stockKey, priceMode, priceType, isOfSide && opType].join();
   }
@@ -312,7 +318,8 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
 
   /** What the quote says to what was chosen; 0 for nothing. */
   protected quotedPrice(quote: CachedQuote, side = this.side): number {
-    const { priceMode, priceType } = this.form.values;
+    const { priceMode } = this;
+    const { priceType } = this.form.values;
     const isBuy = side.theme !== 'sell';
     if (this.business.isFixedPriceMode || priceMode === ANY_PRICE) return lastPrice(quote);
     // at the market's price it is the worst one that the order takes

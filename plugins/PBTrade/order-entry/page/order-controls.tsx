@@ -42,7 +42,7 @@ export const PriceBox = observer(function PriceBox({ order, ...field }: BoxProps
     const input = box.current?.querySelector('input');
     if (input && input === document.activeElement) input.select();
   }, [filled]);
-  const isAnyPrice = order.form.$('priceMode').value === PriceMode.ANY_PRICE;
+  const isAnyPrice = order.priceMode === PriceMode.ANY_PRICE;
   return (
     <span ref={box} className="order-price" onClick={() => leaveCode(order)}>
       <PriceField
@@ -131,8 +131,7 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
   }
   const own = order.business.priceNote?.(order);
   if (own !== undefined) return own;
-  const mode = order.algorithm?.selectStore?.priceMode ?? form.$('priceMode').value;
-  const isAnyPrice = mode === PriceMode.ANY_PRICE;
+  const isAnyPrice = order.priceMode === PriceMode.ANY_PRICE;
   return (
     <RiseAndFallArea
       quoteDetail={quote}
