@@ -79,6 +79,12 @@ export function filterRiskList(rows: readonly RiskRow[], filter: RuleFilter): Ri
     .sort((one, other) => other.risk_id - one.risk_id);
 }
 
+/** Products that a rule can be made for, and those that it has already. */
+export const offeredProducts = <T extends { readonly value: string; readonly isOperated: boolean }>(
+  products: readonly T[],
+  chosen: readonly string[] = [],
+): T[] => products.filter(({ value, isOperated }) => isOperated || chosen.includes(value));
+
 /** Of a rule that was saved for other products than the one that is looked at: the greatest as text. */
 export function productToShow(ctrl_fund_pro: string, fundid: string): string {
   if (!fundid || isFor(ctrl_fund_pro, fundid)) return fundid;

@@ -23,6 +23,7 @@ import {
   withoutFactor,
   withProducts,
 } from './rule-edits';
+import { offeredProducts } from './rule-list';
 import { sentenceOf } from './sentence';
 import { readIndicator, readParameter } from './tables';
 
@@ -257,4 +258,10 @@ test.each([
   [0, 'end', '23:59:59'],
 ] as const)('the time %s reads as a time of the day: %s', (time, end, text) => {
   expect(Object.values(effectTimeToObj(time, end)).join(':')).toBe(text);
+});
+
+test('rules are made for products that their user may operate; those that a rule has already stay', () => {
+  const products = ['5', '6', '7'].map((value) => ({ value, isOperated: value === '5' }));
+  expect(offeredProducts(products, ['7', '9']).map(({ value }) => value)).toEqual(['5', '7']);
+  expect(offeredProducts(products.slice(1))).toEqual([]);
 });

@@ -26,6 +26,8 @@ import { readIndicator, readParameter } from '../common/tables';
 export interface Product extends Option {
   readonly name: string;
   readonly orgid: string;
+  /** Its user may make rules for it. */
+  readonly isOperated: boolean;
 }
 
 const named = { '@fund': '产品', '@org': '机构', '@user': '用户' } as const;
@@ -58,7 +60,7 @@ class RuleTables {
     const optionsOf = (cache: string, id: string, name: string) =>
       (tables[cache] ?? []).map((row) => ({
         ...{ value: textOf(row[id]), label: `${textOf(row[id])} - ${textOf(row[name])}` },
-        ...{ name: textOf(row[name]), orgid: textOf(row['orgid']) },
+        ...{ name: textOf(row[name]), orgid: textOf(row['orgid']), isOperated: textOf(row['operflag']) !== '0' },
       }));
     runInAction(() => {
       this.products = optionsOf('@fund', 'fundid', 'fundname').toSorted((a, b) => Number(b.value) - Number(a.value));
@@ -104,9 +106,15 @@ class RuleTables {
 
 export const ruleTables = new RuleTables();
 
+/** What factors call "@bsdirect". */
+const SIDES = '920014';
+
 const dictionaryOf = (name: string): readonly Option[] => {
   if (name === '@userlist') return ruleTables.users;
-  return (systemDict.dictMap[name] ?? []).map(({ subitem, subitemname }) => ({ value: subitem, label: subitemname }));
+  return (systemDict.dictMap[name === '@bsdirect' ? SIDES : name] ?? []).map(({ subitem, subitemname }) => ({
+    value: subitem,
+    label: subitemname,
+  }));
 };
 
 export const tell = (title: string, message: string): void => {

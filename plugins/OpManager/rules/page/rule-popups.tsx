@@ -4,7 +4,7 @@ import { Button, Checkbox, FormRow, MultipleCombobox, RadioGroup, SingleCombobox
 import { useState } from 'react';
 import { withUnknown } from '../common/factors';
 import { checkRelated, type NewRule, type RelatedPair } from '../common/rule-edits';
-import type { RiskRow } from '../common/rule-list';
+import { offeredProducts, type RiskRow } from '../common/rule-list';
 import { NEW_RULE, reminders } from './reminders';
 import { ownOrgan, productsText, riskRuleStore, ruleTables, tell } from './rule-host';
 import { showPopup } from './show-popup';
@@ -71,7 +71,7 @@ const all = { value: FOR_ALL, label: '全部产品', isOwn: true };
 /** Which products a rule counts for: all of them, or some. */
 export function ProductScope({ value, onChange, disabled }: ProductScopeProps) {
   const chosen = splitList(value);
-  const options = withUnknown(ruleTables.products, chosen);
+  const options = withUnknown(offeredProducts(ruleTables.products, chosen), chosen);
   return (
     <MultipleCombobox
       {...{ options, all }}
@@ -142,7 +142,7 @@ async function once(run: () => Promise<void>): Promise<void> {
 
 export const addRule = (): Promise<void> =>
   once(async () => {
-    if (!ruleTables.products.length) return tell('校验不通过', '没有任何产品的新增风控权限');
+    if (!offeredProducts(ruleTables.products).length) return tell('校验不通过', '没有任何产品的新增风控权限');
     if (!(await riskRuleStore.mayLeave()) || !(await mayAdd())) return;
     await askForRule('新增风控', { summary: '', ctrl_fund_pro: '', status: riskStatus.on }, (given) => {
       riskRuleStore.add(given, ownOrgan());
