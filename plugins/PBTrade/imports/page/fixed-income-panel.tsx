@@ -1,9 +1,21 @@
-import { BusinessType, PB_LBM, PB_MENU, processLog, systemClock, type TradeRow, textOf } from '@ob/trade';
+import {
+  BusinessType,
+  concurrency,
+  FixedIncomeType,
+  marketType,
+  PB_LBM,
+  PB_MENU,
+  processLog,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { confirm, ImportPanel, openImport } from '@ob/ui';
 import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
 import { ask, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
+import { checkCounterparty } from '../../platforms/common/participants';
 import { declare } from '../../platforms/page/declare';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import {
@@ -20,6 +32,9 @@ import { fixedIncomeTips } from '../common/fixed-income-tips';
 import { sendImported } from '../common/send-imported';
 import { heldAsPlaced, mayGoOn } from './ask-again';
 import { accountOf } from './ordinary-desk';
+
+const { specify } = FixedIncomeType;
+const AT_ONCE = 10;
 
 /** Kinds of the entities that trade on the platforms, by their codes. Asked for once. */
 const investors = new Map<string, string>();
@@ -41,6 +56,19 @@ async function signedFor(rows: readonly TradeRow[]): Promise<boolean> {
   return true;
 }
 
+/** What speaks against those to whom they are declared, as each declaration by hand is asked about it. */
+async function partnerDoubts(rows: readonly TradeRow[]): Promise<string[]> {
+  const named = rows.filter((row) => row['fixedIncomeType'] === specify && row['market'] === marketType.sz);
+  const partners = new Map(
+    named.flatMap((row) => {
+      const [trader, investor] = [textOf(row['trdrivaltrader']), textOf(row['trdrivalinvestor'])];
+      return investor ? [[`${trader} ${investor}`, { market: marketType.sz, trader, investor }] as const] : [];
+    }),
+  );
+  const checks = [...partners.values()].map((partner) => () => checkCounterparty(ask, partner));
+  return (await concurrency(checks, AT_ONCE)).flatMap(({ doubt }) => doubt || []);
+}
+
 const desk: FixedIncomeDesk = {
   ...{ cache: tradeCacheStore, bond: orderRulesRegistry.bond, account: accountOf, loadInvestors },
   units: (market, codes, tradingtype) => priceUnits.getBondTradeInfo(market, codes, tradingtype),
@@ -50,6 +78,7 @@ const desk: FixedIncomeDesk = {
     const note = settlementNote(rows);
     if (note && !(await confirm({ message: note }))) return keep(rows, '已取消');
     if (!(await mayGoOn(datas))) return keep(rows, '流程检查未通过');
+    const doubts = await partnerDoubts(rows);
     const { held, cameSince } = await heldAsPlaced(datas);
     if (held) return keep(rows, held);
     const send = sendOrderBy({
@@ -62,7 +91,7 @@ const desk: FixedIncomeDesk = {
       // what became of each row stands beside it
       sent() {},
     });
-    const tips = declarationTips(desk, rows);
+    const tips = [declarationTips(desk, rows), ...doubts].filter(Boolean).join('；');
     return send({ datas }, { businessType: BusinessType.fileFixedIncome, tips });
   },
 };

@@ -3,8 +3,10 @@ import { expect, test, vi } from 'vitest';
 import type { SendOrderHost } from '../../confirm-popups/common/send-order';
 
 const world = vi.hoisted(() => ({
+  ask: async (_funcid: number) => ({ errcode: 0, errmsg: '', data: [] }),
   ...{ specs: new Map<string, unknown>(), mayGoOn: true, signed: undefined as object | undefined },
-  sendOrderBy: vi.fn((_changes: Partial<SendOrderHost>) => async () => []),
+  sent: vi.fn(async (_request: object, _about: object) => []),
+  sendOrderBy: vi.fn((_changes: Partial<SendOrderHost>) => world.sent),
 }));
 
 vi.mock('@ob/renderer', () => ({
@@ -16,7 +18,7 @@ vi.mock('@ob/renderer', () => ({
 vi.mock('@ob/ui', () => ({ openImport: (spec: ImportDescription) => world.specs.set(spec.name, spec) }));
 vi.mock('../../confirm-popups/page/config', () => ({ Config: { pageConf: {} } }));
 vi.mock('../../confirm-popups/page/send-order', () => ({ sendOrderBy: world.sendOrderBy, signedForWatched() {} }));
-vi.mock('../../data/page/trade-data', () => ({ tradeCacheStore: { asset: () => undefined } }));
+vi.mock('../../data/page/trade-data', () => ({ tradeCacheStore: { asset: () => undefined }, ask: world.ask }));
 vi.mock('../../data/page/trade-requests', () => ({}));
 vi.mock('../../disclosures/page/algo-auth-check', () => ({}));
 vi.mock('../../algorithms/page/algo-selections', () => ({ algoSelection: () => ({}) }));
@@ -73,4 +75,12 @@ test('bonds of a sheet that have to be signed for go out with what was signed', 
   expect(JSON.parse(String(declared!['ori_paramvalue']))).toMatchObject({
     ...{ sign_busi: 'block_trade', TradePanel: { pellmar: { serialNum: '7' } } },
   });
+});
+
+test('who declares bonds to partners that do not fit by a sheet reads that, as he would in the form', async () => {
+  const { send } = await open('fileFixedIncome');
+  const partner = { trdrivaltrader: 'W001', trdrivalinvestor: 'WI009', contractno: '123' };
+  await send([{ ...bond, ...partner, fixedIncomeType: 'FI9' }]);
+  const tips = '交易所登记信息中没有对方交易员 W001、对方交易主体 WI009';
+  expect(world.sent.mock.lastCall![1]).toMatchObject({ tips });
 });
