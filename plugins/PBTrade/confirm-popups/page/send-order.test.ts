@@ -32,6 +32,8 @@ vi.mock('../../rules/page/named-few', () => ({}));
 vi.mock('../../conditions/page/unheard-conditions', () => ({
   unheardConditions: { besideOrders: () => ({ text: '', cameSince: () => [] }) },
 }));
+vi.mock('../../order-entry/page/accounts/trade-accounts', () => ({}));
+vi.mock('../../order-entry/page/order-host', () => ({}));
 vi.mock('./agreement-prompt', () => ({ askToSignAgain: async () => false }));
 vi.mock('./compliance-popups', () => ({ EntrustErrorPopup() {}, ComplianceRiskPopup() {} }));
 vi.mock('./open-confirmation', () => ({}));
@@ -47,14 +49,25 @@ vi.mock('../../disclosures/page/disclosures', () => ({
   },
 }));
 
-test('who buys a security that the exchanges watch signs for it first, and his order names the signature', async () => {
-  const order = () => sendOrder({ datas: [{ projectid: 1, market: '1', stkcode: '600066', qty: 100 }] }, {} as never);
-  expect([await order(), sent.mock.calls.length]).toMatchObject([[{ state: 'kept' }], 0]);
-  signature.id = 'signed';
-  expect(await order()).toMatchObject([{ state: 'done' }]);
-  const [row] = sent.mock.calls[0]![0].datas!;
-  expect(OriParamValue.getVal(row!['ori_paramvalue'], OriParamValue.Module.TradePanel)['zdzqSignId']).toBe('signed');
-});
+const ways = [
+  ['the form', async () => sendOrder],
+  ['simple trade', async () => (await import('../../simple-trade/page/simple-desk')).sendSimple],
+] as const;
+
+test.each(ways)(
+  'who buys a watched security in %s signs for it first, and his order names that',
+  async (_where, way) => {
+    const send = await way();
+    signature.id = '';
+    sent.mockClear();
+    const order = () => send({ datas: [{ projectid: 1, market: '1', stkcode: '600066', qty: 100 }] }, {} as never);
+    expect([await order(), sent.mock.calls.length]).toMatchObject([[{ state: 'kept' }], 0]);
+    signature.id = 'signed';
+    expect(await order()).toMatchObject([{ state: 'done' }]);
+    const [row] = sent.mock.calls[0]![0].datas!;
+    expect(OriParamValue.getVal(row!['ori_paramvalue'], OriParamValue.Module.TradePanel)['zdzqSignId']).toBe('signed');
+  },
+);
 
 test('who wants no question hears what it would have said, also where no compliance service has a say', async () => {
   const { sendExercise } = await import('../../options/page/exercise-send');

@@ -1,7 +1,7 @@
 import { type Account, opTypeConst, type TradeRow, textOf } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import { Config } from '../../confirm-popups/page/config';
-import { sendOrderBy } from '../../confirm-popups/page/send-order';
+import { sendOrderBy, signedForWatched } from '../../confirm-popups/page/send-order';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { createOrderHost, rulesOf } from '../../order-entry/page/order-host';
 import { type SimpleHost, SimpleOrder, simpleRequest } from '../common/simple-order';
@@ -9,8 +9,9 @@ import { type SimpleHost, SimpleOrder, simpleRequest } from '../common/simple-or
 /** Where its choices are kept. */
 export const SIMPLE_TRADE = 'simpleTrade';
 
-const send = sendOrderBy({
+export const sendSimple = sendOrderBy({
   entry: Config.pageConf.simpleDoOrder,
+  isSigned: signedForWatched,
   requestOf: simpleRequest,
   // the lists beside the form show it
   sent() {},
@@ -43,7 +44,7 @@ export class SimpleDesk {
       untick() {},
     };
     const host: SimpleHost = {
-      ...createOrderHost(selection, send, SIMPLE_TRADE),
+      ...createOrderHost(selection, sendSimple, SIMPLE_TRADE),
       rulesOf,
       isMarginBuy: () => this.isMarginBuy,
     };
