@@ -1,11 +1,13 @@
 import { CacheStore, host, PB_MENU, systemDict, User } from '@ob/renderer';
-import { type TradeRow, textOf } from '@ob/trade';
+import { raceTimeout, type TradeRow, textOf } from '@ob/trade';
 import { Popup } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { renewAgreements } from '../../data/page/trade-requests';
 import type { OrderAbout } from '../../order-entry/common/contracts';
 import { unsignedAccounts } from '../../rules/common/agreements';
 
 const agreements = { cache: tradeCacheStore, providers: () => systemDict.algo_service_providers.raws };
+const PATIENCE = 5000;
 const strategyTypeOf = (algoType: string) =>
   CacheStore.data.algoOpenPrivilege.find(({ openAlgoId }) => textOf(openAlgoId) === algoType)?.strategyType;
 
@@ -14,7 +16,11 @@ export async function askToSignAgain(
   rows: readonly TradeRow[],
   { algorithm, businessType }: Pick<OrderAbout, 'algorithm' | 'businessType'>,
 ): Promise<boolean> {
-  const accounts = unsignedAccounts(agreements, { rows, algorithm, businessType, strategyTypeOf });
+  const unsigned = () => unsignedAccounts(agreements, { rows, algorithm, businessType, strategyTypeOf });
+  if (!unsigned().length) return false;
+  // who was led there before has signed, maybe
+  await raceTimeout(renewAgreements(), PATIENCE, undefined);
+  const accounts = unsigned();
   if (!accounts.length) return false;
   const { type, idx } = await Popup.showAsync({
     ...{ title: '协议重签提示', className: 'popup-confirm', defaultClass: 'OB-Popup', modal: true },

@@ -109,14 +109,19 @@ export class TradeQueries extends Requests {
     for (const asset of this.host.cache.getAsset()) {
       if (!asset.isUnavailable()) customers.set(textOf(asset['custid']), asset);
     }
-    const questions = [...customers].map(([custid, { fundacct }]) => async () => {
+    const questions = [...customers].map(([custid, { fundacct }]) => async (): Promise<TradeRow[]> => {
       const params = { custid, fundacct, variety_kind: '1', start_page: 1, page_size: 500 };
       const asked = { ...params, agree_id_type: AgreementID.ZZYJXY, querytype: '2' };
       const answer = await this.answerTo(PB_LBM.AGREEMENT_RE_SIGN_LIST, asked);
       const error = errorOf(answer);
-      if (error) processLog.error('增值佣金协议重签名单查询失败 ', custid, error.errmsg);
-      else processLog.info('增值佣金协议重签名单查询成功 res:', answer);
-      return error ? [] : formatDataset(answer).flat();
+      if (error) {
+        processLog.error('增值佣金协议重签名单查询失败 ', custid, error.errmsg);
+        // what isn't told holds as it was
+        return this.host.cache.getAgreementResignList().filter((row) => row['custid'] === custid);
+      }
+      processLog.info('增值佣金协议重签名单查询成功 res:', answer);
+      const told = formatDataset(answer).flat();
+      return told.map((row) => ({ ...row, custid }));
     });
     const rows = (await concurrency(questions, AGREEMENTS_AT_ONCE)).flat();
     const agreements = rows.filter(({ varietyKind }) => textOf(varietyKind) === '1');

@@ -34,11 +34,15 @@ export const algoManager = new AlgoManager(requestHost);
 /** There is a question for each customer: the login's own come first. */
 const AGREEMENTS_AFTER = 15_000;
 
+/** Which accounts have to sign again by now: they may have done so since the login. */
+export const renewAgreements = (): Promise<void> =>
+  tradeRequestService.queryAgreementResignList((rows) => tradeCacheStore.setAgreementResignList(rows));
+
 function loadAgreements(): void {
   const user = User.PB_USERINFO.uid;
   systemClock.after(AGREEMENTS_AFTER, () => {
     if (user !== User.PB_USERINFO.uid || !host.loginInfo.getTradeLoginId()) return;
-    void tradeRequestService.queryAgreementResignList((rows) => tradeCacheStore.setAgreementResignList(rows));
+    void renewAgreements();
   });
 }
 MsgManager.on(MsgManager.event.loginFinish, loadAgreements);

@@ -3,7 +3,7 @@ import { ActionTypes } from '@ob/trade';
 import { Button, Checkbox, FormRow, Icon, Select } from '@ob/ui';
 import { useState } from 'react';
 import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
-import { tradeRequestService } from '../../data/page/trade-requests';
+import { renewAgreements } from '../../data/page/trade-requests';
 import { type FoScanConfig, scanFault } from '../common/scan-control';
 import { FileChoice } from './file-choice';
 import { showFileHelp } from './file-help';
@@ -16,7 +16,7 @@ import { ScanLine } from './scan-line';
 const FolderScanStart = (params: FoScanConfig) => {
   AppDispatcher.handleViewAction({ type: ActionTypes.FOLDER_SCAN_START, params });
   // accounts may have signed since
-  void tradeRequestService.queryAgreementResignList((rows) => tradeCacheStore.setAgreementResignList(rows));
+  void renewAgreements();
 };
 
 /** Where order files come from, how they are read, and whether they are. */
