@@ -58,6 +58,10 @@ test('who comes back to old prices reads of what time they are before the firm f
   answers[1]!(prices);
   await settled();
   expect(values.note).toBe('');
+  // prices that are slow each time aren't missing
+  clock.advance(3000);
+  clock.advance(2000);
+  expect([answers.length, values.note]).toEqual([3, '']);
 });
 
 test('what comes after the first look at the prices is awaited until its own', async () => {

@@ -151,7 +151,6 @@ export class HoldingValues {
     );
     const look = async () => {
       const securities = this.securities();
-      late = this.host.clock.after(SOON, () => this.lastLook && securities.length && this.setLost(securities, true));
       const lost = await this.look(securities);
       late.dispose();
       this.followRates();
@@ -160,13 +159,12 @@ export class HoldingValues {
       next = this.host.clock.after(EVERY, () => void look());
     };
     let next: Disposable | undefined;
-    let late: Disposable | undefined;
-    this.watching.add(
-      toDisposable(() => {
-        next?.dispose();
-        late?.dispose();
-      }),
-    );
+    this.watching.add(toDisposable(() => next?.dispose()));
+    const late = this.host.clock.after(SOON, () => {
+      const securities = this.securities();
+      if (this.lastLook && securities.length) this.setLost(securities, true);
+    });
+    this.watching.add(late);
     void look();
   }
 
