@@ -92,6 +92,8 @@ test('who orders at once what an unknown condition order may bring is asked unti
   await new Promise(setImmediate);
   const basket = { projectid: '7', shares: [{ ...order, stkcode: '600001' }, order] };
   const asked = () => [order, basket, { ...order, bsflag: '0S' }].map((one) => unheard.besideOrders([one]).text !== '');
+  // an order file asks nobody
+  unheard.ordered([order]);
   expect([asked(), asked()]).toEqual(Array(2).fill([true, true, false]));
   unheard.ordered([order]);
   expect(asked()).toEqual([false, false, false]);

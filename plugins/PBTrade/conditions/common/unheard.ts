@@ -63,7 +63,9 @@ export function toldSince(count: number, left = 0): string {
 /** New condition orders of which nobody knows whether they stand: whoever places the same again may have two that fire. */
 export class UnheardConditions {
   private readonly sent: SentAnswers;
-  /** What was known of them when their user has ordered the same beside them: he isn't asked about that with each order. */
+  /** What their user was told of them when he was asked about an order for the same. */
+  private readonly told = new Map<string, string>();
+  /** What he has ordered beside: he isn't asked about that with each order. */
   private readonly accepted = new Map<string, string>();
 
   constructor(kept?: KeptDoubts) {
@@ -75,6 +77,7 @@ export class UnheardConditions {
     if (cmd !== conditionCommands.create) return;
     const order = strategy_info as TradeRow;
     const key = keyOf(order['projectid'], order['stkid'], order['bsflag']);
+    this.told.delete(key);
     this.accepted.delete(key);
     this.sent.note(
       key,
@@ -91,12 +94,17 @@ export class UnheardConditions {
   /** That orders which go out at once may repeat some of these. */
   besideOrders(orders: readonly TradeRow[]): Doubt<TradeRow> {
     const isOpen = (key: string) => this.accepted.get(key) !== this.sent.about(key);
-    const { text, cameSince } = this.sent.doubtBeside(orders.flatMap(subjectsOf).filter(isOpen), String, tell);
+    const open = orders.flatMap(subjectsOf).filter(isOpen);
+    for (const key of open) this.told.set(key, this.sent.about(key));
+    const { text, cameSince } = this.sent.doubtBeside(open, String, tell);
     return { text, cameSince: (agreed) => agreed.filter((one) => cameSince(subjectsOf(one)).length) };
   }
 
-  /** Such orders leave: their user has been asked. */
+  /** Such orders leave. Those of files ask nobody. */
   ordered(orders: readonly TradeRow[]): void {
-    for (const key of orders.flatMap(subjectsOf)) this.accepted.set(key, this.sent.about(key));
+    for (const key of orders.flatMap(subjectsOf)) {
+      const known = this.told.get(key);
+      if (known !== undefined) this.accepted.set(key, known);
+    }
   }
 }
