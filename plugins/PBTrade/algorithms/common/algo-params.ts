@@ -53,7 +53,7 @@ export function algoParamsOf(algoType: string, params: readonly AlgoParam[], val
     if (param.name === undefined && param.children) walkGroup(param.children, undefined);
   };
   const walkGroup = (children: readonly AlgoParam[], own: unknown): void => {
-    if (isRecord(own) && own['disable']) return children.forEach(walk);
+    if (isGroupOn(own)) return children.forEach(walk);
     for (const { name, mustSend, defaultSendValue } of children) {
       if (mustSend) for (const one of [name ?? []].flat()) sent[one] = defaultSendValue;
     }
@@ -86,11 +86,15 @@ export function kindOf({ component = '' }: AlgoParam): string {
   return component.slice(component.lastIndexOf(':') + 1);
 }
 
+/** By the group's own value. The firm calls it `disable`, and sends its parameters with it. */
+export const isGroupOn = (own: unknown): boolean => isRecord(own) && Boolean(own['disable']);
+
 function isEmpty(value: unknown): boolean {
   return textOf(isRecord(value) ? value['value'] : value) === '';
 }
 
-function isLinked({ linkShowName, linkShowValue }: AlgoParam, values: TradeRow): boolean {
+/** Belongs to what another parameter is now. */
+export function isLinked({ linkShowName, linkShowValue }: AlgoParam, values: TradeRow): boolean {
   if (!linkShowName) return true;
   const linked = values[linkShowName];
   return textOf(isRecord(linked) ? linked['value'] : linked) === textOf(linkShowValue);

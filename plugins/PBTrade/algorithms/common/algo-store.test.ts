@@ -6,7 +6,7 @@ import { readAlgoConfigs } from './algo-config';
 import { AlgoSelectionStore, choiceOf, snapshotOf } from './algo-store';
 import { AutoAddOrderParamStore } from './chase-store';
 
-const { QX_TWAP, QX_VWAP, KF_TWAP } = QXAlgoType;
+const { QX_TWAP, QX_VWAP, KF_TWAP, JN_IS: QX_GROUPED } = QXAlgoType;
 const times = {
   name: ['TimeStart', 'TimeEnd'],
   label: ['开始时间', '结束时间'],
@@ -14,10 +14,16 @@ const times = {
   required: true,
 };
 const rate = { name: 'Rate', label: '参与率', component: 'algo:number', max: 50, unit: 100, tag: '%', value: '20' };
+const grouped = [
+  { name: 'Limit', label: '限制', component: 'group', children: [{ name: 'Share', label: '占比', required: true }] },
+  { name: 'Mode', label: '模式', value: '1' },
+  { name: 'Force', label: '强度', value: '5', linkShowName: 'Mode', linkShowValue: '2' },
+];
 const described = (config_type: string, config: object) => [{ config_type, config_info: JSON.stringify(config) }];
 const configs = readAlgoConfigs([
   described(QX_TWAP, { permission: [times, rate] }),
   described(QX_VWAP, { permission: [], nosupport: ['instr_sti'] }),
+  described(QX_GROUPED, { permission: grouped }),
   [{ config_type: KF_TWAP, config_info: '{"permission"' }],
 ]);
 
@@ -37,7 +43,12 @@ function open(stored: Record<string, unknown> = {}, chase?: AutoAddOrderParamSto
   const host = {
     clock: new ManualClock(new Date(2026, 0, 5, 10).getTime()),
     configs: () => configs,
-    catalog: () => ({ all: [QX_TWAP, QX_VWAP, KF_TWAP], granted: [], nameOf: (id: string) => `A${id}`, orders: [] }),
+    catalog: () => ({
+      all: [QX_TWAP, QX_VWAP, KF_TWAP, QX_GROUPED],
+      granted: [],
+      nameOf: (id: string) => `A${id}`,
+      orders: [],
+    }),
     settings: { get: (key: string) => stored[key], set: (key: string, value: unknown) => (stored[key] = value) },
   };
   const selection = new AlgoSelectionStore('instr', host, chase);
@@ -46,8 +57,22 @@ function open(stored: Record<string, unknown> = {}, chase?: AutoAddOrderParamSto
 }
 const until = (...time: string[]) => ({ '8002-TimeStart': ['09', '30', '00'], '8002-TimeEnd': time });
 
+test('asks, and says to who agrees, what is sent: nothing of a group that is off, nor what belongs to another choice', () => {
+  const selection = open(until('11', '00', '00'));
+  selection.choose(QX_GROUPED);
+  const { algorithms: store } = selection;
+  const asked = () => store.fields.map(({ name }) => name);
+  const said = () => store.items.map(({ label }) => label).slice(2);
+  expect([asked(), said(), store.error]).toEqual([['Limit', 'Mode'], ['模式'], '']);
+  store.setStoreValue('Limit', { disable: true });
+  expect([asked(), store.error]).toEqual([['Limit', 'Share', 'Mode'], `A${QX_GROUPED}：请填写占比`]);
+  store.setStoreValue('Share', '30');
+  store.setStoreValue('Mode', '2');
+  expect([said(), store.value]).toMatchObject([['占比', '模式', '强度'], { Share: '30', Mode: '2', Force: '5' }]);
+});
+
 test('algorithms that the firm did not describe are not offered', () => {
-  expect(open().algorithms.algoTypeArr.map(({ key }) => key)).toEqual([QX_VWAP, QX_TWAP]);
+  expect(open().algorithms.algoTypeArr.map(({ key }) => key)).toEqual([QX_GROUPED, QX_VWAP, QX_TWAP]);
 });
 
 test.each([

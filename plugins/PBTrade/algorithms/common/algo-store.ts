@@ -16,7 +16,7 @@ import { SelectType } from '../../rules/common/algorithm-checks';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { type AlgoCatalog, type AlgoChoice, algoCandidates, allowedAlgos } from './algo-choices';
 import type { AlgoConfig } from './algo-config';
-import { type AlgoParam, algoParamsOf, kindOf } from './algo-params';
+import { type AlgoParam, algoParamsOf, isGroupOn, isLinked, kindOf } from './algo-params';
 import type { AutoAddOrderParamStore } from './chase-store';
 import { hiddenAlgos, SHOWN } from './shown-algos';
 import { toldValues } from './told-values';
@@ -94,11 +94,19 @@ export class AlgoTypeStore {
   /** What the user fills in. */
   get fields(): readonly AlgoField[] {
     return this.params
-      .flatMap((param) => (param.children ? [...param.children] : [param]))
+      .flatMap((param) => this.askedOf(param))
       .filter((param) => kindOf(param) !== 'hidden' && !(this.span && kindOf(param) === 'duration'))
       .flatMap((param) =>
         [param.name ?? []].flat().map((name, at) => ({ name, label: [param.label ?? name].flat()[at] ?? name, param })),
       );
+  }
+
+  /** What isn't sent as things stand isn't asked for, either: of a group that is off only whether it stays so. */
+  private askedOf(param: AlgoParam): readonly AlgoParam[] {
+    const { name = [], children, linkShowName } = param;
+    if (!isLinked(param, linkShowName ? { [linkShowName]: this.valueOf(linkShowName) } : {})) return [];
+    const isOn = [name].flat().some((one) => isGroupOn(this.valueOf(one)));
+    return [param, ...(isOn ? (children ?? []).flatMap((child) => this.askedOf(child)) : [])];
   }
 
   valueOf(name: string): unknown {
@@ -167,6 +175,7 @@ export class AlgoTypeStore {
   }
 
   private faultOf({ name, label, param }: AlgoField): string {
+    if (param.children) return '';
     const value = this.valueOf(name);
     const isTime = kindOf(param) === 'duration';
     const parts = listOf(value);

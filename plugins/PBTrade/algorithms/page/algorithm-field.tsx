@@ -1,9 +1,9 @@
 import { isRecord, PriceMode, textOf } from '@ob/trade';
-import { Button, FormRow, Icon, NumberField, type Option, Select, TextField, TimeField } from '@ob/ui';
+import { Button, Checkbox, FormRow, Icon, NumberField, type Option, Select, TextField, TimeField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { SelectType } from '../../rules/common/algorithm-checks';
-import { type AlgoParam, kindOf } from '../common/algo-params';
+import { type AlgoParam, isGroupOn, kindOf } from '../common/algo-params';
 import type { AlgoField, AlgoSelectionStore, AlgoTypeStore } from '../common/algo-store';
 import { loadAlgorithms } from './algo-selections';
 import { ChaseField, type ChaseFieldProps } from './chase-field';
@@ -112,8 +112,16 @@ interface ParamBoxProps {
 }
 
 function ParamBox({ label, param, value, onChange }: ParamBoxProps) {
-  const { options, tag } = param;
+  const { options, tag, children } = param;
   const kind = kindOf(param);
+  if (children) {
+    const turn = (disable: boolean) => onChange({ disable });
+    return (
+      <Checkbox checked={isGroupOn(value)} onChange={turn}>
+        启用
+      </Checkbox>
+    );
+  }
   if (kind === 'duration') {
     const parts = Array.isArray(value) ? value : [];
     const take = (time: string) => onChange(time ? time.match(/../g) : []);
