@@ -258,3 +258,18 @@ describe('classes of securities', () => {
     await press(main, 'Escape');
   });
 });
+
+test('products are called as the firm calls them by now, also where its tables were read before', async () => {
+  const own = [...practice.exchange.accounts.values()]
+    .map(({ project }) => project)
+    .filter((one) => one.fundid === 501);
+  const called = async (fundname: string) => {
+    for (const project of own) Object.assign(project, { fundname });
+    const load = `import('@ob/renderer').then(({ agCacheStore }) => agCacheStore.getCacheConfigData(['@fund'], true))`;
+    await main.evaluate(`${load}.then(() => {})`);
+    await page().getByRole('listbox', { name: '产品' }).getByText(fundname).waitFor();
+  };
+  const { fundname } = own[0]!;
+  await called('更名一号');
+  await called(fundname);
+});

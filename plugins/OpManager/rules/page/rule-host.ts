@@ -9,6 +9,7 @@ import {
   splitList,
   stockClassType,
   systemClock,
+  type TradeRow,
   textOf,
   throttle,
 } from '@ob/trade';
@@ -57,6 +58,15 @@ class RuleTables {
         ({ message }: Error) => message,
       ),
     ]);
+    this.take(tables);
+    const missing = Object.entries(named).flatMap(([cache, name]) => (tables[cache] ? [] : [name]));
+    const faults = [missing.length ? `${missing.join('、')}加载失败` : '', fault].filter(Boolean);
+    this.isReady = !faults.length;
+    return faults.join('；');
+  }
+
+  /** Products, organisations and users as the firm has them now. */
+  take(tables: Readonly<Record<string, readonly TradeRow[]>>): void {
     const optionsOf = (cache: string, id: string, name: string) =>
       (tables[cache] ?? []).map((row) => ({
         ...{ value: textOf(row[id]), label: `${textOf(row[id])} - ${textOf(row[name])}` },
@@ -67,10 +77,6 @@ class RuleTables {
       this.organs = optionsOf('@org', 'orgid', 'orgname');
       this.users = optionsOf('@user', 'userid', 'username');
     });
-    const missing = Object.entries(named).flatMap(([cache, name]) => (tables[cache] ? [] : [name]));
-    const faults = [missing.length ? `${missing.join('、')}加载失败` : '', fault].filter(Boolean);
-    this.isReady = !faults.length;
-    return faults.join('；');
   }
 
   /** Of which classes one is made: '' until it is known, and for others. */
@@ -105,6 +111,10 @@ class RuleTables {
 }
 
 export const ruleTables = new RuleTables();
+agCacheStore.onChange((changed) => {
+  const isShown = ruleTables.isReady && changed.some((cache) => cache in named);
+  if (isShown) ruleTables.take(agCacheStore.getAllCacheConfigData());
+});
 
 /** What factors call "@bsdirect". */
 const SIDES = '920014';

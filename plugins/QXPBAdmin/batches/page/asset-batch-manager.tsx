@@ -1,6 +1,7 @@
 import { agCacheStore, type MenuPageProps } from '@ob/renderer';
 import { Constants, processLog, type TradeRow, textOf } from '@ob/trade';
 import { Loader } from '@ob/ui';
+import { observable, runInAction } from 'mobx';
 import { useEffect, useState } from 'react';
 import { fieldOf } from '../../forms/common/written-field';
 import { PackUpTable } from '../../forms/page/pack-up-table';
@@ -36,16 +37,27 @@ const several = { ctrltype: '5' } as const;
 
 /** Settings of many accounts at once. */
 export default function AssetBatchManager({ isShown }: MenuPageProps) {
-  const [options, setOptions] = useState<AssetOptions>();
+  const [options] = useState(() => observable.box<AssetOptions | undefined>(undefined, { deep: false }));
+  const [isReady, setReady] = useState(false);
   const [store] = useState(getInstance);
-  useEffect(() => void loadOptions().then(setOptions), []);
-  if (!options) return <Loader tip="加载中..." />;
+  useEffect(() => {
+    const load = async () => {
+      const loaded = await loadOptions();
+      runInAction(() => options.set(loaded));
+      setReady(true);
+    };
+    void load();
+    // accounts may come and go while the page is there
+    const changes = agCacheStore.onChange((names) => names.some((name) => tables.includes(name)) && void load());
+    return () => changes.dispose();
+  }, [options]);
+  if (!isReady) return <Loader tip="加载中..." />;
   return (
     <BatchManager
       batch={assetBatch}
       search={[
-        fieldOf('projectids', '资产单元', { ...several, getSelectOptions: () => options.assetOptions }),
-        fieldOf('custids', '客户号', { ...several, getSelectOptions: () => options.custidOptions }),
+        fieldOf('projectids', '资产单元', { ...several, getSelectOptions: () => options.get()?.assetOptions ?? [] }),
+        fieldOf('custids', '客户号', { ...several, getSelectOptions: () => options.get()?.custidOptions ?? [] }),
         fieldOf('fundacct', '资金账号', { ...several, dictitem: '@fundacct' }),
       ]}
       columns={[...assetColumns, ...assetStates]}
