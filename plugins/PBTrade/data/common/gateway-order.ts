@@ -39,3 +39,26 @@ export function gatewayOrder({ address, fileTradeMode, ipos, accounts, funds, sh
     },
   };
 }
+
+const exportedIn = ({ cache }: TradeRow) => JSON.stringify((cache as TradeRow)['authExportProjectIdInfo']);
+
+/** Tells the gateway whom it serves. */
+export class GatewayOrders {
+  private exported = '';
+
+  constructor(
+    private readonly order: (address?: GatewayAddress) => TradeRow,
+    private readonly send: (order: TradeRow) => void,
+  ) {}
+
+  tell(address?: GatewayAddress): void {
+    const order = this.order(address);
+    this.exported = exportedIn(order);
+    this.send(order);
+  }
+
+  /** For the same accounts it would try an address again that another program has, and its user would read of that each time. */
+  accountsChanged(): void {
+    if (exportedIn(this.order()) !== this.exported) this.tell();
+  }
+}

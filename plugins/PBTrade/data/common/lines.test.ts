@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { Asset } from './account';
 import { AgentLine } from './agent-line';
 import { ContractTeller } from './contract-teller';
-import { gatewayOrder } from './gateway-order';
+import { GatewayOrders, gatewayOrder } from './gateway-order';
 import { LoginStream } from './login-stream';
 import { type BaseInfo, TradeCacheStore } from './trade-cache-store';
 
@@ -84,6 +84,18 @@ it('gives the local gateway the accounts with their money, and lets it export on
       ],
     },
   });
+});
+
+it('tells the gateway of accounts only when others may be exported than before', () => {
+  let exported = { 1: 1 };
+  const send = vi.fn();
+  const orders = new GatewayOrders(() => ({ cache: { authExportProjectIdInfo: exported } }), send);
+  orders.tell();
+  orders.accountsChanged();
+  expect(send).toHaveBeenCalledTimes(1);
+  exported = {} as typeof exported;
+  orders.accountsChanged();
+  expect(send).toHaveBeenCalledTimes(2);
 });
 
 it.each([

@@ -54,7 +54,7 @@ import { ContractTeller } from '../common/contract-teller';
 import { ExchangeRates } from '../common/exchange-rates';
 import { FundRights } from '../common/fund-rights';
 import { FuturesMarkets } from '../common/futures-markets';
-import { type GatewayAddress, gatewayOrder, standardAddress } from '../common/gateway-order';
+import { type GatewayAddress, GatewayOrders, gatewayOrder, standardAddress } from '../common/gateway-order';
 import { HKPriceSteps } from '../common/hk-price-steps';
 import { LoginStream } from '../common/login-stream';
 import { NewIssues } from '../common/new-issues';
@@ -253,17 +253,21 @@ const UNTOLD_CHECK = 5000;
 /** In units of 1048576 bytes. */
 const MUCH_MEMORY = 3000;
 
+const gatewayOrders = new GatewayOrders(
+  (address) => {
+    const settings = host.configs.getInstance(`ExportSetting_${User.PB_USERINFO.uid}`);
+    const own = { ...standardAddress, ...Object(settings.get('IPSetting')) } as GatewayAddress;
+    return gatewayOrder({
+      ...{ address: address ?? own, fileTradeMode: tradeCacheStore.getFileTradeMode(), funds: CacheStore.data.fund },
+      ...{ ipos: tradeCacheStore.getIPOToday(), accounts: tradeCacheStore.getAsset() },
+      shareholders: tradeCacheStore.getStkholder(),
+    });
+  },
+  (order) => void localGateway.send(order),
+);
+
 /** Lets the local gateway serve other programs of this machine, at the address that is given or else the user's own. */
-export function sendCacheToGateway(address?: GatewayAddress): void {
-  const settings = host.configs.getInstance(`ExportSetting_${User.PB_USERINFO.uid}`);
-  const own = { ...standardAddress, ...Object(settings.get('IPSetting')) } as GatewayAddress;
-  const order = gatewayOrder({
-    ...{ address: address ?? own, fileTradeMode: tradeCacheStore.getFileTradeMode(), funds: CacheStore.data.fund },
-    ...{ ipos: tradeCacheStore.getIPOToday(), accounts: tradeCacheStore.getAsset() },
-    shareholders: tradeCacheStore.getStkholder(),
-  });
-  void localGateway.send(order);
-}
+export const sendCacheToGateway = (address?: GatewayAddress): void => gatewayOrders.tell(address);
 
 function serveOthers(): void {
   if (CacheStore.data.isFileInterfaceExport) sendCacheToGateway();
@@ -320,7 +324,12 @@ export function startTradeData(): void {
   owned.add(localGateway.onStatus(hearGateway));
   owned.add(localGateway.onRestart(serveOthers));
   // they read the accounts that the user has now, and no others
-  owned.add(tradeCacheStore.on(storeEvent.AssetChange, serveOthers));
+  owned.add(
+    tradeCacheStore.on(
+      storeEvent.AssetChange,
+      () => CacheStore.data.isFileInterfaceExport && gatewayOrders.accountsChanged(),
+    ),
+  );
   const { BaseCacheLoadFailed, BasketInfoChange, BasketInfoChangeNoneDetail, IPOStockInfoChange } = storeEvent;
   owned.add(tradeCacheStore.on(BaseCacheLoadFailed, () => toast({ type: 'error', content: INCOMPLETE })));
   owned.add(
