@@ -68,6 +68,13 @@ const sent = new SentAnswers(doubtsOfToday('Operation'), today);
 export const noteDeclared = (contract: TradeRow, caption: string, outcome: Promise<RowOutcome>) =>
   sent.note(textOf(contract['kid']), caption, outcome);
 
+/** That something was declared about it already, wherever that was. */
+export const doubtOfContract = (
+  business: Pick<AgreementBusiness, 'type' | 'operations'>,
+  contract: TradeRow,
+): Doubt<string> =>
+  doubtOfOperation(sent, instructionsOfToday, contract, business, () => operatedContracts.has(business.type, contract));
+
 /** Of what may have been done already: whether the user means it once more. */
 export const mayRepeat = (key: string, doubtAbout: () => Doubt<string>) =>
   askBeforeForm(key, doubtAbout, (message) => confirm({ title: '提示', message }), systemClock);
@@ -79,8 +86,7 @@ export async function operate(
   contract: TradeRow,
 ): Promise<RowOutcome | undefined> {
   const key = textOf(contract['kid']);
-  const isMarked = () => operatedContracts.has(business.type, contract);
-  const whyNot = await mayRepeat(key, () => doubtOfOperation(sent, instructionsOfToday, contract, business, isMarked));
+  const whyNot = await mayRepeat(key, () => doubtOfContract(business, contract));
   if (!whyNot) return undefined;
   const model = new OperationForm(business, operation, inquiryDesk(contract), {
     ...inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name)),

@@ -1,6 +1,7 @@
 import {
   bsFlagConst,
   Dict,
+  type Doubt,
   type ImportColumn,
   type ImportDescription,
   type ImportLooks,
@@ -346,7 +347,27 @@ export function termsToExplain(rows: readonly TradeRow[], bondOf: BondOf): strin
     const text = agreementBusinesses.sh_repurchase.warning?.((row['declaration'] as Declared).input, bondOf);
     return text ? `第${textOf(row['importLine'])}行：${text}` : [];
   });
-  return found.slice(0, NAMED).join('\n') + (found.length > NAMED ? `\n共${found.length}行` : '');
+  return firstOf(found);
+}
+const firstOf = (found: readonly string[]) =>
+  found.slice(0, NAMED).join('\n') + (found.length > NAMED ? `\n共${found.length}行` : '');
+
+/** That something is declared about the same contracts already, which forms ask about single ones. */
+export function doubtOfContracts(
+  rows: readonly TradeRow[],
+  doubtAbout: (contract: TradeRow) => Doubt<string>,
+): Doubt<TradeRow> {
+  const found = rows.flatMap((row) => {
+    const { contract } = row['declaration'] as Declared;
+    return contract ? [{ row, key: textOf(contract['kid']), ...doubtAbout(contract) }] : [];
+  });
+  return {
+    text: firstOf(found.flatMap(({ row, text }) => (text ? `第${textOf(row['importLine'])}行：${text}` : []))),
+    cameSince(agreed) {
+      const came = new Set(found.flatMap(({ row, key, cameSince }) => (cameSince([key]).length ? row['kid'] : [])));
+      return agreed.filter(({ kid }) => came.has(kid));
+    },
+  };
 }
 type BondOf = (market: string, stkcode: string) => TradeRow | undefined;
 

@@ -3,6 +3,7 @@ import {
   type CameSince,
   type Clock,
   type Doubt,
+  eitherDoubt,
   PBDicts as F,
   isInstrFinalState,
   numberOf,
@@ -68,11 +69,15 @@ export interface Placed {
   readonly cameSince?: CameSince<TradeRow>;
 }
 
-/** Who comes back at once knows no records yet. */
-export async function heldAsPlaced(host: PlacedHost, rows: readonly TradeRow[]): Promise<Placed> {
+/** Who comes back at once knows no records yet. `other`: what else speaks against them. */
+export async function heldAsPlaced(
+  host: PlacedHost,
+  rows: readonly TradeRow[],
+  other: Doubt<TradeRow> = { text: '', cameSince: () => [] },
+): Promise<Placed> {
   const note = host.note(rows.map(({ projectid }) => projectid));
   const { known, ...doubt } = doubtAbout(host.instrs, rows, note);
-  const cameSince = await askAgain(doubt, rows, host.confirm, host.clock);
+  const cameSince = await askAgain(eitherDoubt(doubt, other), rows, host.confirm, host.clock);
   if (!cameSince) return { held: known ? PLACED : '已取消' };
   return { held: cameSince(rows).length ? PLACED : '', cameSince };
 }

@@ -8,11 +8,12 @@ import {
   textOf,
 } from '@ob/trade';
 import { confirm, ImportPanel, openImport } from '@ob/ui';
+import { agreementBusinesses } from '../../agreements/common/businesses';
 import { type AgreementType, isContractOf } from '../../agreements/common/contracts';
 import { markOf } from '../../agreements/common/operated';
 import { agreementDesk } from '../../agreements/page/agreement-desk';
 import { operatedContracts } from '../../agreements/page/operated';
-import { inquiryDesk, noteDeclared } from '../../agreements/page/operation-popup';
+import { doubtOfContract, inquiryDesk, noteDeclared } from '../../agreements/page/operation-popup';
 import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
@@ -25,6 +26,7 @@ import {
   agreedRepoLooks,
   type Declared,
   declaredRepo,
+  doubtOfContracts,
   repoRequest,
   sendNoted,
   termsToExplain,
@@ -33,14 +35,16 @@ import { sendImported } from '../common/send-imported';
 import { heldAsPlaced, mayGoOn } from './ask-again';
 import { accountOf } from './ordinary-desk';
 
+const typeOf = (contract: TradeRow): AgreementType =>
+  isContractOf('sz_repurchase', contract) ? 'sz_repurchase' : 'sh_repurchase';
+
 /** Only what the firm has taken was operated. */
 async function markAccepted(rows: readonly TradeRow[], outcome: RowOutcome): Promise<void> {
   const { row, state } = await inTheEnd(outcome);
   const declaration = rows.find(({ kid }) => kid === row['kid'])?.['declaration'] as Declared | undefined;
   const contract = declaration?.contract;
   if (state !== 'done' || !contract) return;
-  const type: AgreementType = isContractOf('sz_repurchase', contract) ? 'sz_repurchase' : 'sh_repurchase';
-  await operatedContracts.markOperatedAgreement(type, markOf(contract));
+  await operatedContracts.markOperatedAgreement(typeOf(contract), markOf(contract));
 }
 
 const desk: AgreedRepoDesk = {
@@ -55,7 +59,10 @@ const desk: AgreedRepoDesk = {
     const message = <span className="rate-warning">{terms}</span>;
     if (terms && !(await confirm({ title: '债券协议回购风险提示', message }))) return keep(rows, '已取消');
     if (!(await mayGoOn(datas))) return keep(rows, '流程检查未通过');
-    const { held, cameSince } = await heldAsPlaced(datas);
+    const doubt = doubtOfContracts(rows, (contract) =>
+      doubtOfContract(agreementBusinesses[typeOf(contract)], contract),
+    );
+    const { held, cameSince } = await heldAsPlaced(datas, doubt);
     if (held) return keep(rows, held);
     const send = sendOrderBy({
       entry: Config.pageConf.repurchaseImport,

@@ -1,5 +1,5 @@
 import { vaildNextFlow } from '@ob/renderer';
-import { ALL_BSFLAG, ALL_MARKET, systemClock, type TradeRow } from '@ob/trade';
+import { ALL_BSFLAG, ALL_MARKET, type Doubt, systemClock, type TradeRow } from '@ob/trade';
 import { confirm } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -10,7 +10,8 @@ const host: PlacedHost = {
   confirm: (message) => confirm({ title: '重复提示', message }),
 };
 
-export const heldAsPlaced = (rows: readonly TradeRow[]): Promise<Placed> => held(host, rows);
+export const heldAsPlaced = (rows: readonly TradeRow[], other?: Doubt<TradeRow>): Promise<Placed> =>
+  held(host, rows, other);
 
 /** Whether all may go to whom they would go next. The user has been told why not. */
 export function mayGoOn(rows: readonly TradeRow[]): Promise<boolean> {

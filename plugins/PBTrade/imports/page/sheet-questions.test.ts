@@ -1,10 +1,11 @@
-import type { ImportDescription, TradeRow } from '@ob/trade';
+import type { Doubt, ImportDescription, TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import type { SendOrderHost } from '../../confirm-popups/common/send-order';
 
 const world = vi.hoisted(() => ({
   ask: async (_funcid: number) => ({ errcode: 0, errmsg: '', data: [] }),
   ...{ specs: new Map<string, unknown>(), mayGoOn: true, signed: undefined as object | undefined },
+  heldAsPlaced: vi.fn(async (_rows: readonly TradeRow[], _other?: Doubt<TradeRow>) => ({ held: '' })),
   sent: vi.fn(async (_request: object, _about: object) => []),
   sendOrderBy: vi.fn((_changes: Partial<SendOrderHost>) => world.sent),
 }));
@@ -33,9 +34,12 @@ vi.mock('../../rules/page/order-rules', () => ({
     },
   },
 }));
-vi.mock('./ask-again', async (original) => ({
-  ...(await original<object>()),
-  heldAsPlaced: async () => ({ held: '' }),
+vi.mock('./ask-again', async (original) => ({ ...(await original<object>()), heldAsPlaced: world.heldAsPlaced }));
+vi.mock('../../agreements/page/agreement-desk', () => ({ agreementDesk: { hasNumbers: () => true } }));
+vi.mock('../../agreements/page/operated', () => ({}));
+vi.mock('../../agreements/page/operation-popup', () => ({
+  ...{ inquiryDesk() {}, noteDeclared() {} },
+  doubtOfContract: (_business: object, { kid }: TradeRow) => ({ text: `已对${kid}提交申报`, cameSince: () => [kid] }),
 }));
 vi.mock('./summary-popup', () => ({ agreesToSummary: async () => true }));
 
@@ -83,4 +87,20 @@ test('who declares bonds to partners that do not fit by a sheet reads that, as h
   await send([{ ...bond, ...partner, fixedIncomeType: 'FI9' }]);
   const tips = '交易所登记信息中没有对方交易员 W001、对方交易主体 WI009';
   expect(world.sent.mock.lastCall![1]).toMatchObject({ tips });
+});
+
+test('who declares something about a contract by a sheet is asked when that was declared about already', async () => {
+  const { AgreedRepoPanel } = await import('./agreed-repo-panel');
+  AgreedRepoPanel();
+  const { send } = await open('repurchase_instr_import');
+  const input = { market: '1', stkcode: '010107', bsFlag: '', price: 0.02 };
+  const rowOf = (kid: string, contract?: TradeRow): TradeRow => ({
+    kid,
+    importLine: 3,
+    declaration: { input, contract },
+  });
+  const rows = [rowOf('1'), rowOf('2', { kid: 'c1' })];
+  await send(rows);
+  const other = world.heldAsPlaced.mock.lastCall![1]!;
+  expect([other.text, other.cameSince(rows)]).toEqual(['第3行：已对c1提交申报', [rows[1]]]);
 });
