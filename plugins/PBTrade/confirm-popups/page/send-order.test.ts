@@ -52,6 +52,13 @@ vi.mock('../../disclosures/page/disclosures', () => ({
 const ways = [
   ['the form', async () => sendOrder],
   ['simple trade', async () => (await import('../../simple-trade/page/simple-desk')).sendSimple],
+  [
+    'an intention',
+    async () => {
+      const { sendIntention } = await import('../../intentions/page/intention-send');
+      return sendIntention({ selectSno: '7', getSDK: () => undefined, checkState: () => '', checkPrice: () => '' });
+    },
+  ],
 ] as const;
 
 test.each(ways)(

@@ -12,8 +12,6 @@ import {
 } from '@ob/trade';
 import { openInForm } from '@ob/ui';
 import { algoSelection } from '../../algorithms/page/algo-selections';
-import { Config } from '../../confirm-popups/page/config';
-import { askedIn, sendOrderBy } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { cacheSource, rowHost, tradePage } from '../../lists/page/list-host';
 import type { AccountSelection, SendOrder } from '../../order-entry/common/contracts';
@@ -23,7 +21,7 @@ import { getSDK } from '../../rules/common/order-sdk';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { intentionList, type ReadMarks } from '../common/intention-list';
 import { IntentionOrderStore } from '../common/intention-order';
-import { intentionInstrOrder } from '../common/intention-request';
+import { sendIntention } from './intention-send';
 import { markedTime } from './marked-time';
 
 // What the page of intentions stands on: one form for each user of the window, and the inbox that fills it.
@@ -44,19 +42,7 @@ export function getInstance(): IntentionOrderStore {
 function createStore(): IntentionOrderStore {
   const algorithm = algoSelection(BusinessCatalog.intentionTrade);
   algorithm.setTradeSubType(intention_trade);
-  // whatever becomes of the form meanwhile, the instruction names the intention that it was made for
-  const send: SendOrder = (request, about) => {
-    const { selectSno } = store;
-    const rules = store.getSDK()?.sdk ?? orderRulesRegistry.instr.common;
-    const entry = Config.pageConf.intentionDoOrder;
-    const sendFor = sendOrderBy({
-      entry,
-      confirm: askedIn(entry, { faultOf: ({ price }) => store.checkState() || store.checkPrice(price) }),
-      requestOf: (row, wishes) => intentionInstrOrder(row, wishes, selectSno),
-      send: (one) => rules.instrOrderMulti(one),
-    });
-    return sendFor(request, about);
-  };
+  const send: SendOrder = (request, about) => sendIntention(store)(request, about);
   const store: IntentionOrderStore = new IntentionOrderStore({
     ...createOrderHost(nobody, send, intention_trade, algorithm),
     ...{ algorithm, credit: creditDesk(intention_trade), bonds: orderRulesRegistry.bond.trade },
