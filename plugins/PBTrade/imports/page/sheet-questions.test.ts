@@ -16,10 +16,16 @@ vi.mock('@ob/renderer', () => ({
   WorkflowStore: {},
   CacheStore: {},
 }));
-vi.mock('@ob/ui', () => ({ openImport: (spec: ImportDescription) => world.specs.set(spec.name, spec) }));
+vi.mock('@ob/ui', () => ({
+  ImportPanel() {},
+  openImport: (spec: ImportDescription) => world.specs.set(spec.name, spec),
+}));
 vi.mock('../../confirm-popups/page/config', () => ({ Config: { pageConf: {} } }));
 vi.mock('../../confirm-popups/page/send-order', () => ({ sendOrderBy: world.sendOrderBy, signedForWatched() {} }));
-vi.mock('../../data/page/trade-data', () => ({ tradeCacheStore: { asset: () => undefined }, ask: world.ask }));
+vi.mock('../../data/page/trade-data', () => ({
+  tradeCacheStore: { asset: () => undefined, bond: () => undefined },
+  ask: world.ask,
+}));
 vi.mock('../../data/page/trade-requests', () => ({}));
 vi.mock('../../disclosures/page/algo-auth-check', () => ({}));
 vi.mock('../../algorithms/page/algo-selections', () => ({ algoSelection: () => ({}) }));
