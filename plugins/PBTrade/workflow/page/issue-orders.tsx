@@ -23,7 +23,7 @@ import { askToSignAgain } from '../../confirm-popups/page/agreement-prompt';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
-import { orderHost } from '../../confirm-popups/page/send-order';
+import { orderHost, signedForWatched } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoAuthFault, mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import { managersFault } from '../../intentions/common/managers-price';
@@ -99,6 +99,8 @@ export async function closeShortPositions(positions: readonly TradeRow[]): Promi
       return chosen.filter((row) => (now.get(keyOf(row)) ?? 0) > (before.get(keyOf(row)) ?? 0));
     },
     gone: RETURNED,
+    // what is made up was signed for when it was ordered
+    isSigned: signedForWatched,
   });
   return tellOutcomes('平仓', outcomes);
 }
@@ -116,6 +118,7 @@ interface Issue {
   readonly gone: string;
   sending?(rows: readonly TradeRow[]): void;
   readonly answered?: SendOrderHost['answered'];
+  readonly isSigned?: NonNullable<SendOrderHost['isSigned']>;
   readonly left?: (() => void) | undefined;
 }
 
@@ -152,7 +155,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
   ]);
   const host = {
     ...orderHost,
-    ...{ entry: config, answered },
+    ...{ entry: config, answered, isSigned: issue.isSigned ?? orderHost.isSigned },
     algorithm: () => terms.algorithm,
     confirm: ({ rows: asked, doubt, tryRow, confirmed }: Parameters<typeof orderHost.confirm>[0]) =>
       openConfirmation({
