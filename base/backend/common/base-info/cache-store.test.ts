@@ -257,6 +257,16 @@ it('finds single bonds by what they are, though one is missing from the answer',
   expect(asked(PB_LBM.QUERY_BONDINFO)).toHaveLength(2);
 });
 
+it('knows of a security that is watched since the login', async () => {
+  const watched: TradeRow[] = [];
+  const { cache, clock, login } = open({ [PB_LBM.ORDER_MONITOR_STOCK_QUERY]: () => [...watched] });
+  await login();
+  await clock.advanceAsync(1000);
+  watched.push({ stock_code: '600066', exchange_type: '1' });
+  await clock.advanceAsync(15 * 60_000);
+  expect(cache.data.orderMonitoredStockRiskList).toEqual([expect.objectContaining({ stock_code: '600066' })]);
+});
+
 it('follows the changes that the firm pushes', () => {
   const { cache } = open();
   cache.updateStockCache('U', stock('G', '1'));

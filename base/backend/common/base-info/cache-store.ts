@@ -19,6 +19,8 @@ import type { SearchOptions } from './search';
 import type { Listed } from './security-map';
 
 const SERVER_DATE = 5 * 60_000;
+/** Other securities are watched each day, and users have logged in the evening before. In ms. */
+const WATCHED = 10 * 60_000;
 const LOOKUPS = 10;
 
 /** Everything that a window knows of the firm besides its trades, and how it comes to know it at the login. */
@@ -87,6 +89,7 @@ export class CacheStore extends BaseQueries implements Disposable {
     host.markLogin();
     host.emit(MSG_EVENTS.loginSuccess);
     void this.loadAfterLogin();
+    this.owned.add(host.clock.every(WATCHED, () => void (host.user.PB_USERINFO.uid && this.loadWatched())));
     return true;
   }
 
@@ -147,15 +150,20 @@ export class CacheStore extends BaseQueries implements Disposable {
       this.queryStaticFileInfo,
       () => this.qryStockStopInfo(true),
       this.queryHKExchangeRate,
-      this.queryReitsRiskList,
       this.queryMonitoredSecurityRiskList,
-      () => this.queryOrderMonitoredSecurityRiskList(),
-      this.queryPellmarRiskList,
+      () => this.loadWatched(),
       () => this.queryContinuousAuctionTime(true),
       () => this.splitOrders.initFormData(),
     ];
     await Promise.all(loads.map((load) => this.attempt(load())));
     this.ended.fire();
+  }
+
+  /** Securities of which whoever orders them is asked, or has to sign that he knows them. */
+  private loadWatched(): Promise<unknown> {
+    const { queryReitsRiskList, queryPellmarRiskList } = this;
+    const loads = [queryReitsRiskList(), this.queryOrderMonitoredSecurityRiskList(), queryPellmarRiskList()];
+    return Promise.all(loads.map((load) => this.attempt(load)));
   }
 
   /** Ends the loading for a logged-in user. */
