@@ -194,10 +194,12 @@ function seedWorkflows({ projectid, flowtype }: Project): FirmWorkflow[] {
     case flow.FLOWTYPE_DIRECTOR_APPROVER_N_TRADER: {
       const branch = { sno: 1, flowname: '分支工作流', markets: marketType.sz };
       const alone = managers.filter((uid) => userOf(uid)?.posts?.includes('dealer'));
+      // two branches never begin with the same user
+      const others = managers.filter((uid) => !alone.includes(uid));
       const ownWay = { sno: 2, flowname: '一人工作流', nodes: [alone, alone, alone] };
       return [
         { ...standard, isExempt: false, nodes: [managers, APPROVERS, TRADERS] },
-        { ...standard, ...branch, isExempt: false, nodes: [managers, second, TRADERS.slice(1)] },
+        { ...standard, ...branch, isExempt: false, nodes: [others, second, TRADERS.slice(1)] },
         ...(alone.length ? [{ ...standard, ...ownWay }] : []),
       ];
     }

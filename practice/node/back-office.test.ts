@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { numberOf, type TradeRow } from '../../base/core/common/trade/row';
+import { numberOf, type TradeRow, textOf } from '../../base/core/common/trade/row';
 import { ADMIN_LBM, ADMIN_PAGE_LBM } from '../../base/core/common/vocabulary/admin-function-ids';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { practice, startPracticeFirst } from './practice.testing';
@@ -30,6 +30,17 @@ test('only administrators have the functions of the back office', async () => {
     '您没有此功能的权限',
     '您没有此功能的权限',
   ]);
+});
+
+test('the branches of an account begin with different users: terminals save none that do not', async () => {
+  const ways = (await ask(admin, ADMIN_LBM.PRO_WORKFLOW, {})).rows.filter(({ sno }) => numberOf(sno) > 0);
+  const starters = ways.flatMap(({ projectid, firstnode }) =>
+    textOf(firstnode)
+      .split(',')
+      .map((uid) => `${textOf(projectid)}:${uid}`),
+  );
+  expect(ways.length).toBeGreaterThan(1);
+  expect(new Set(starters).size).toBe(starters.length);
 });
 
 test('a way that is changed holds for whoever asks next', async () => {

@@ -68,7 +68,7 @@ test.each([
   [44052, {}, 300, { projectid: 1001, fundacctstatus: '0' }],
   [44051, {}, 25, { fundid: 501 }],
   [44053, {}, 700, { projectid: 1001, market: '1' }],
-  [980100, {}, 882, { projectid: 1001, userid: 100001 }],
+  [980100, {}, 881, { projectid: 1001, userid: 100001 }],
   [923054, {}, 60, { stock_code: '508000', exchange_type: '1' }],
   [60417, {}, 3, { projectid: 1010, stkcode: '600000' }],
   [95021, {}, 7, { subeventtype: '1101' }],
