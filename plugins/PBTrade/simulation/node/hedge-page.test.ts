@@ -60,8 +60,15 @@ simulatePages('hedge page', async (world) => {
       await hand.press('Enter');
     };
     const isClosing = name === HELD;
-    await hand.click(named('.hedge-panel [role=tab]', isClosing ? '多空平仓' : '多空开仓'));
+    const tab = () => named('.hedge-panel [role=tab]', isClosing ? '多空平仓' : '多空开仓');
+    await hand.click(tab());
     await pass(300);
+    // a click that wakes the machine does nothing, nor does what comes in the same breath
+    if (tab()?.getAttribute('aria-selected') === 'false') {
+      await pass(1000);
+      await hand.click(tab());
+      await pass(300);
+    }
     if (isClosing) await choose('schemeid', HELD);
     else {
       await choose('stkAccount', '东岭银行1号/普通一号');
