@@ -179,3 +179,11 @@ test('a product that the user gets during the day is exported, as its settings s
   await handed[1]!.answer(started);
   expect([control.exportState, control.exportError]).toEqual(['start', '']);
 });
+
+test('exports that are started just when a product comes are begun by themselves at the next start, too', async () => {
+  void control.scanHandler();
+  users = [...users, user('2', true)];
+  void control.knowProducts();
+  for (const { answer } of handed) await answer(started);
+  expect([handed.length, control.exportState, config.handle]).toEqual([2, 'start', 'start']);
+});

@@ -157,7 +157,7 @@ export class ExportControl implements Disposable {
     const fault = await this.wait(handle, this.scanHandle(), CONFIRMED_WITHIN);
     if (this.exportState === handle) return host.log(handle === 'start' ? STARTED : STOPPED);
     // what was refused isn't tried again at the next start
-    if (handle === 'start' && fault !== late.start) host.saveConfig({ handle: 'cease' });
+    if (handle === 'start' && fault && fault !== late.start) host.saveConfig({ handle: 'cease' });
   }
 
   /** Writes every file once. */
