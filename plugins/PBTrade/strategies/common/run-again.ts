@@ -29,6 +29,8 @@ export class LastRuns {
     // without a number it was never told to run
     const isOpen = () => (run.state === 'going' || run.isUnheard) && run.instanceSno > 0;
     reaction(isOpen, (isOpen) => {
+      // another one was told to run since
+      if (!isOpen && this.all.get(strategySno) !== run) return;
       this.all.set(strategySno, run);
       if (isOpen) this.kept.keep(KEY + strategySno, { name: form.name, instanceSno: run.instanceSno });
       else this.kept.remove(KEY + strategySno);

@@ -200,6 +200,22 @@ test('who comes back to a new page while an instance was starting is asked befor
   expect([await start(), kept.size]).toEqual([true, 0]);
 });
 
+test('one that was given up, and is answered for late, takes nothing from the one after it', () => {
+  const { run } = open();
+  const kept = new Map<string, object>();
+  const runs = new LastRuns({
+    keep: (key, value) => void kept.set(key, value),
+    kept: () => undefined,
+    remove: (key) => void kept.delete(key),
+  });
+  const [first, second] = [run([]), run([])];
+  for (const one of [first, second]) runs.follow(one);
+  Object.assign(first, { instanceSno: 7, isUnheard: true });
+  Object.assign(second, { instanceSno: 8, state: 'going' });
+  first.isUnheard = false;
+  expect([runs.of(3)?.instanceSno, kept.size]).toEqual([8, 1]);
+});
+
 test('what others of a strategy do says nothing of one that never got its number', async () => {
   const { clock, run, host, be, answers } = open();
   answers['manage:1'] = told(TIMED_OUT);
