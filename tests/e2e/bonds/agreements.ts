@@ -23,6 +23,17 @@ const login = logInFirst(100001, { projects: 60, quotesEvery: 200, prepare });
 describe('who declares', () => {
   const tab = (name: string) => main.locator('.order-tabs').getByText(name, { exact: true });
   const form = () => main.locator('section[aria-label="申报"]:visible');
+  /** Where its last day is none of trading, its user takes another, looks at the form once more and declares it then. */
+  const declare = async () => {
+    const press = () => form().getByRole('button', { name: /申报/ }).last().click();
+    await press();
+    const asked = main.getByRole('dialog');
+    await asked.waitFor();
+    if (!(await asked.innerText()).includes('不是交易日')) return;
+    await asked.getByRole('button', { name: '确定' }).click();
+    await asked.waitFor({ state: 'detached' });
+    await press();
+  };
   const contracts = () => {
     const { accounts, contracts: book } = practice.exchange;
     return [...book.rows(new Set(accounts.keys()))].filter(({ market }) => market === '1');
@@ -59,7 +70,7 @@ describe('who declares', () => {
     }
     await doubleClick(row);
     await until('the bonds', async () => (await form().innerText()).includes('总成交金额：270,000.00'));
-    await form().getByRole('button', { name: /申报/ }).last().click();
+    await declare();
     // a weekend costs its days
     const today = practice.exchange.moment().date;
     const { total } = costOf({ amount: 270_000, rate: 0.023, begun: today, due: daysLater(today, 20) });
@@ -93,7 +104,7 @@ describe('who declares', () => {
     await until('the bonds', async () => (await form().innerText()).includes('总成交金额：270,000.00'));
     // the same as a moment ago would be a key that bounced
     await form().getByLabel('回购利率').fill('2.4');
-    await form().getByRole('button', { name: /申报/ }).last().click();
+    await declare();
     const question = main.getByRole('dialog');
     await question.waitFor();
     await until('the trial', () => question.getByRole('button', { name: '确定' }).isEnabled());
