@@ -78,7 +78,9 @@ const desk: FixedIncomeDesk = {
     const note = settlementNote(rows);
     if (note && !(await confirm({ message: note }))) return keep(rows, '已取消');
     if (!(await mayGoOn(datas))) return keep(rows, '流程检查未通过');
-    const doubts = await partnerDoubts(rows);
+    const doubts = [...new Set(await partnerDoubts(rows))].join('；');
+    const question = `${doubts}。请与对手方核实，是否继续申报？`;
+    if (doubts && !(await confirm({ title: '对手方核对', message: question }))) return keep(rows, '已取消');
     const { held, cameSince } = await heldAsPlaced(datas);
     if (held) return keep(rows, held);
     const send = sendOrderBy({
@@ -91,7 +93,7 @@ const desk: FixedIncomeDesk = {
       // what became of each row stands beside it
       sent() {},
     });
-    const tips = [declarationTips(desk, rows), ...doubts].filter(Boolean).join('；');
+    const tips = declarationTips(desk, rows);
     return send({ datas }, { businessType: BusinessType.fileFixedIncome, tips });
   },
 };

@@ -5,6 +5,7 @@ import type { SendOrderHost } from '../../confirm-popups/common/send-order';
 const world = vi.hoisted(() => ({
   ask: async (_funcid: number) => ({ errcode: 0, errmsg: '', data: [] }),
   ...{ specs: new Map<string, unknown>(), mayGoOn: true, signed: undefined as object | undefined },
+  confirm: vi.fn(async (_question: { message: string }) => false),
   heldAsPlaced: vi.fn(async (_rows: readonly TradeRow[], _other?: Doubt<TradeRow>) => ({ held: '' })),
   sent: vi.fn(async (_request: object, _about: object) => []),
   sendOrderBy: vi.fn((_changes: Partial<SendOrderHost>) => world.sent),
@@ -18,6 +19,7 @@ vi.mock('@ob/renderer', () => ({
 }));
 vi.mock('@ob/ui', () => ({
   ImportPanel() {},
+  confirm: world.confirm,
   openImport: (spec: ImportDescription) => world.specs.set(spec.name, spec),
 }));
 vi.mock('../../confirm-popups/page/config', () => ({ Config: { pageConf: {} } }));
@@ -87,12 +89,17 @@ test('bonds of a sheet that have to be signed for go out with what was signed', 
   });
 });
 
-test('who declares bonds to partners that do not fit by a sheet reads that, as he would in the form', async () => {
+test('bonds of a sheet go to partners that do not fit only when its user says so, also where he wants no confirmation', async () => {
   const { send } = await open('fileFixedIncome');
   const partner = { trdrivaltrader: 'W001', trdrivalinvestor: 'WI009', contractno: '123' };
-  await send([{ ...bond, ...partner, fixedIncomeType: 'FI9' }]);
-  const tips = '交易所登记信息中没有对方交易员 W001、对方交易主体 WI009';
-  expect(world.sent.mock.lastCall![1]).toMatchObject({ tips });
+  for (const isMeant of [false, true]) {
+    world.sent.mockClear();
+    world.confirm.mockResolvedValueOnce(isMeant);
+    await send([{ ...bond, ...partner, fixedIncomeType: 'FI9' }]);
+    expect(world.sent).toHaveBeenCalledTimes(Number(isMeant));
+  }
+  const { message } = world.confirm.mock.lastCall![0];
+  expect(message).toContain('交易所登记信息中没有对方交易员 W001、对方交易主体 WI009');
 });
 
 test('who declares something about a contract by a sheet is asked when that was declared about already', async () => {
