@@ -822,6 +822,18 @@ describe('an algorithm', () => {
     expect([send.mock.calls.length, model.form.errorMsg]).toEqual([0, '算法按任意价执行，快捷下单未执行']);
   });
 
+  test('that may pay any price gets none from a click that orders, which names one', () => {
+    const selection = choice({ priceMode: PriceMode.ANY_PRICE });
+    const model = open(aShares, {}, selection);
+    leave(selection);
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank));
+    model.form.set({ num: '100' });
+    model.takePrice(10.01);
+    model.sendClicked();
+    expect([model.form.isSubmitting, model.form.errorMsg]).toEqual([false, '算法按任意价执行，点击价格未下单']);
+  });
+
   test('that something is wrong with has no order, and no ordinary one goes out instead', async () => {
     const selection = choice({ error: '结束时间已过' });
     const model = open(aShares, {}, selection);

@@ -332,9 +332,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
     this.form.set({ opType: this.sideFor(opType) });
   }
 
-  /** A click on a price that also sends: not on one that may be old. */
+  /** A click on a price that also sends: not on one that may be old, nor where it would be left out. */
   sendClicked(): void {
     if (this.quoteFault) this.form.invalidate('行情中断，点击价格未下单');
+    else if (this.priceMode === ANY_PRICE) this.form.invalidate('算法按任意价执行，点击价格未下单');
     else void this.form.submit();
   }
 
