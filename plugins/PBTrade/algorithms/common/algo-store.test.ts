@@ -18,6 +18,13 @@ const grouped = [
   { name: 'Limit', label: '限制', component: 'group', children: [{ name: 'Share', label: '占比', required: true }] },
   { name: 'Mode', label: '模式', value: '1' },
   { name: 'Force', label: '强度', value: '5', linkShowName: 'Mode', linkShowValue: '2' },
+  {
+    name: 'Tail',
+    label: '尾盘',
+    children: [{ name: 'Last', label: '余量' }],
+    linkShowName: 'Mode',
+    linkShowValue: '3',
+  },
 ];
 const described = (config_type: string, config: object) => [{ config_type, config_info: JSON.stringify(config) }];
 const configs = readAlgoConfigs([
@@ -69,6 +76,9 @@ test('asks, and says to who agrees, what is sent: nothing of a group that is off
   store.setStoreValue('Share', '30');
   store.setStoreValue('Mode', '2');
   expect([said(), store.value]).toMatchObject([['占比', '模式', '强度'], { Share: '30', Mode: '2', Force: '5' }]);
+  store.setStoreValue('Tail', { disable: true });
+  store.setStoreValue('Last', '7');
+  expect([said(), store.value]).toMatchObject([['占比', '模式', '强度', '余量'], { Last: '7' }]);
 });
 
 test('algorithms that the firm did not describe are not offered', () => {

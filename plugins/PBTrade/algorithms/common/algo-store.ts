@@ -104,8 +104,9 @@ export class AlgoTypeStore {
   /** What isn't sent as things stand isn't asked for, either: of a group that is off only whether it stays so. */
   private askedOf(param: AlgoParam): readonly AlgoParam[] {
     const { name = [], children, linkShowName } = param;
-    if (!isLinked(param, linkShowName ? { [linkShowName]: this.valueOf(linkShowName) } : {})) return [];
     const isOn = [name].flat().some((one) => isGroupOn(this.valueOf(one)));
+    // a group that is on is sent whatever it belongs to
+    if (!isOn && !isLinked(param, linkShowName ? { [linkShowName]: this.valueOf(linkShowName) } : {})) return [];
     return [param, ...(isOn ? (children ?? []).flatMap((child) => this.askedOf(child)) : [])];
   }
 

@@ -99,6 +99,14 @@ test('what an algorithm was told can be changed in one place and stays as it was
   expect(sent(permission, { ...values, rate: '20' })).toEqual({ ...told, rate: '0.2' });
 });
 
+test('a group that is on stays so in a change, also when all that it has is sent without it, too', () => {
+  const children = [{ name: 'must', mustSend: true, defaultSendValue: '0' }];
+  const permission: AlgoParam[] = [{ name: 'limit', component: 'group', children }];
+  const again = (values: Record<string, unknown>) => sent(permission, toldValues(permission, sent(permission, values)));
+  expect(again({ limit: { disable: true }, must: '30' })).toMatchObject({ must: '30' });
+  expect(toldValues(permission, sent(permission, {}))).toMatchObject({ limit: { disable: false } });
+});
+
 const catalog: AlgoCatalog = {
   ...{ all: ['8002', '8001', '5001'], granted: [], nameOf: (id) => `A${id}` },
   orders: ['8001', '8002'].map((id) => ({ id, order: 1, isAlgoFee: false })),

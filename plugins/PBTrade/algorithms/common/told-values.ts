@@ -6,8 +6,10 @@ export function toldValues(params: readonly AlgoParam[], told: TradeRow): TradeR
   const values: TradeRow = {};
   for (const param of params) {
     const { children, name: names = [] } = param;
-    // of a group that is off only what must be there was sent
-    const isOn = children?.some(({ name = [], mustSend }) => !mustSend && [name].flat().some((one) => one in told));
+    // of a group that is off only what must be there was sent, each with the same value
+    const isOn = children?.some(({ name = [], mustSend, defaultSendValue }) =>
+      [name].flat().some((one) => one in told && !(mustSend && textOf(told[one]) === textOf(defaultSendValue))),
+    );
     for (const name of [names].flat())
       values[name] = children ? { disable: isOn } : shownValue(param, textOf(told[name]));
     if (children) Object.assign(values, toldValues(children, told));
