@@ -140,7 +140,14 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
           isGoingOut = true;
           return sent.finally(() => (isGoingOut = false)).then(() => true);
         };
-        return allows ? allows(agreed).then((isAllowed) => isAllowed && !popup.isClosed && send()) : send();
+        if (!allows) return send();
+        const choice = terms?.choice;
+        return allows(agreed).then((isAllowed) => {
+          if (!isAllowed || popup.isClosed) return false;
+          if (terms?.choice === choice) return send();
+          toast({ type: 'warning', content: '下单条件刚刚变动，请核对后再确认' });
+          return false;
+        });
       },
       // who leaves it meanwhile would take the rest for given up
       popupClosing: () => isGoingOut,
