@@ -62,7 +62,8 @@ export function openWorkflowEditor(row: TradeRow, isAdd: boolean): Promise<boole
 interface Known {
   readonly templates: readonly SelectOption[];
   readonly users: PostUsers;
-  /** As the firm had it. */
+  /** As the firm had it: in a list it may be older. */
+  readonly current: TradeRow;
   readonly begun: WorkflowForm;
   readonly form: WorkflowForm;
 }
@@ -88,13 +89,13 @@ function WorkflowSetupPopup({ row, isAdd, ref }: { row: TradeRow; isAdd: boolean
     ]);
     const current = workflow.find(({ sno }) => Number(sno) === Number(row['sno'])) ?? row;
     const form = workflowRowToForm({ ...choices, row: isAdd ? row : current, isAdd, isDefault, middle });
-    return { workflow, form };
+    return { workflow, current, form };
   }, [choices, row, isAdd, isDefault]);
 
   useEffect(() => {
     let isLeft = false;
     Promise.all([queryTemplates(), getPostUserLists(textOf(row['orgid'])), read()]).then(
-      ([templates, users, { form }]) => isLeft || setKnown({ templates, users, begun: form, form }),
+      ([templates, users, { current, form }]) => isLeft || setKnown({ templates, users, current, begun: form, form }),
       (error: Error) => isLeft || setFault(`流程设置加载失败，暂不能修改：${error.message}`),
     );
     return () => {
@@ -105,8 +106,8 @@ function WorkflowSetupPopup({ row, isAdd, ref }: { row: TradeRow; isAdd: boolean
   useImperativeHandle(ref, () => ({
     async onSubmit() {
       if (!known) return false;
-      const { begun, form } = known;
-      const about = { ...choices, form, row, isAdd, isDefault };
+      const { current, begun, form } = known;
+      const about = { ...choices, form, row: current, isAdd, isDefault };
       setFault('');
       const refusal = await saveFault(about, begun, read);
       if (refusal) {
