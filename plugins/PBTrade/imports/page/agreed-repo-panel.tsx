@@ -1,12 +1,4 @@
-import {
-  BusinessType,
-  type ImportOutcome,
-  inTheEnd,
-  type RowOutcome,
-  systemClock,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { BusinessType, type ImportOutcome, inTheEnd, type RowOutcome, systemClock, type TradeRow } from '@ob/trade';
 import { confirm, ImportPanel, openImport } from '@ob/ui';
 import { agreementBusinesses } from '../../agreements/common/businesses';
 import { type AgreementType, isContractOf } from '../../agreements/common/contracts';
@@ -48,7 +40,12 @@ async function markAccepted(rows: readonly TradeRow[], outcome: RowOutcome): Pro
 }
 
 const desk: AgreedRepoDesk = {
-  ...{ cache: tradeCacheStore, bond: orderRulesRegistry.bond, account: accountOf, deskOf: inquiryDesk },
+  ...{ cache: tradeCacheStore, bond: orderRulesRegistry.bond, account: accountOf },
+  deskOf(contract) {
+    // the first look has today's marks loaded: they are here when its user sends the sheet
+    operatedContracts.has(typeOf(contract), contract);
+    return inquiryDesk(contract);
+  },
   hasNumbers: () => agreementDesk.hasNumbers(),
   async order(rows, heard): Promise<readonly ImportOutcome[]> {
     const datas = rows.map(declaredRepo);

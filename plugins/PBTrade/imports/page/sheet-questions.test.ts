@@ -5,6 +5,7 @@ import type { SendOrderHost } from '../../confirm-popups/common/send-order';
 const world = vi.hoisted(() => ({
   ask: async (_funcid: number) => ({ errcode: 0, errmsg: '', data: [] }),
   ...{ specs: new Map<string, unknown>(), mayGoOn: true, signed: undefined as object | undefined },
+  marksLoaded: vi.fn(async () => []),
   confirm: vi.fn(async (_question: { message: string }) => false),
   heldAsPlaced: vi.fn(async (_rows: readonly TradeRow[], _other?: Doubt<TradeRow>) => ({ held: '' })),
   sent: vi.fn(async (_request: object, _about: object) => []),
@@ -25,7 +26,10 @@ vi.mock('@ob/ui', () => ({
 vi.mock('../../confirm-popups/page/config', () => ({ Config: { pageConf: {} } }));
 vi.mock('../../confirm-popups/page/send-order', () => ({ sendOrderBy: world.sendOrderBy, signedForWatched() {} }));
 vi.mock('../../data/page/trade-data', () => ({
-  tradeCacheStore: { asset: () => undefined, bond: () => undefined },
+  tradeCacheStore: {
+    ...{ asset: () => undefined, bond: () => undefined },
+    getBuybackContract: () => new Map([['c1', { projectid: 1001, market: '1', bsflag: '0b', trdmatchid: 'M1' }]]),
+  },
   ask: world.ask,
 }));
 vi.mock('../../data/page/trade-requests', () => ({}));
@@ -44,9 +48,13 @@ vi.mock('../../rules/page/order-rules', () => ({
 }));
 vi.mock('./ask-again', async (original) => ({ ...(await original<object>()), heldAsPlaced: world.heldAsPlaced }));
 vi.mock('../../agreements/page/agreement-desk', () => ({ agreementDesk: { hasNumbers: () => true } }));
-vi.mock('../../agreements/page/operated', () => ({}));
+vi.mock('../../agreements/page/operated', async () => {
+  const { OperatedContracts } = await import('../../agreements/common/operated');
+  const keeper = { scope: () => '', load: world.marksLoaded, mark: async () => {}, onMark() {} };
+  return { operatedContracts: new OperatedContracts(keeper) };
+});
 vi.mock('../../agreements/page/operation-popup', () => ({
-  ...{ inquiryDesk() {}, noteDeclared() {} },
+  ...{ inquiryDesk: () => ({ calc: {}, today: '20260105' }), noteDeclared() {} },
   doubtOfContract: (_business: object, { kid }: TradeRow) => ({ text: `已对${kid}提交申报`, cameSince: () => [kid] }),
 }));
 vi.mock('./summary-popup', () => ({ agreesToSummary: async () => true }));
@@ -116,4 +124,11 @@ test('who declares something about a contract by a sheet is asked when that was 
   await send(rows);
   const other = world.heldAsPlaced.mock.lastCall![1]!;
   expect([other.text, other.cameSince(rows)]).toEqual(['第3行：已对c1提交申报', [rows[1]]]);
+});
+
+test('what was declared about a contract before this page was there is known when its sheet is sent', async () => {
+  await import('./agreed-repo-panel');
+  const { complete } = await open('repurchase_instr_import');
+  complete?.({ projectid: 1001, bsflag: '0b', declared: '提前终止', oriReportId: 'M1' });
+  expect(world.marksLoaded).toHaveBeenCalledWith('sh_repurchase');
 });
