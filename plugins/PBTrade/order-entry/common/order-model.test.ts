@@ -811,6 +811,18 @@ describe('an algorithm', () => {
     expect([model.isUnpriced, model.form.values.price]).toEqual([true, '10.40']);
   });
 
+  test('that may pay any price has amounts divided by the latest, also where a price was locked before', () => {
+    const selection = choice({ priceMode: LIMIT_PRICE });
+    const model = open(aShares, {}, selection);
+    leave(selection);
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank));
+    model.typePrice('9.8');
+    model.lockPrice(true);
+    runInAction(() => (selection.selectStore = { ...selection.selectStore, priceMode: PriceMode.ANY_PRICE }));
+    expect([model.form.values.price, model.isPriceLocked]).toEqual(['10.00', false]);
+  });
+
   test('that may pay any price gets none from a quick key, which names one', async () => {
     const selection = choice({ priceMode: PriceMode.ANY_PRICE });
     const model = open(aShares, {}, selection);

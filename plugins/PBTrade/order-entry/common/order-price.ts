@@ -298,8 +298,8 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
   private fillPrice(): void {
     const { form, quote, priceChoice } = this;
     const { isFollowing } = this;
-    // who comes back to a security finds the price of another one there: no lock keeps that
-    if (this.lockedFor && !this.isPriceLocked) this.lockPrice(false);
+    // who comes back to a security finds the price of another one there: no lock keeps that, nor one that isn't asked for
+    if (this.lockedFor && (!this.isPriceLocked || this.isUnpriced)) this.lockPrice(false);
     if (this.business.isRate || this.isPriceLocked || (this.pricedFor === priceChoice && !isFollowing)) return;
     const own = this.business.ownPrice?.(this as unknown as AnyPricedOrder);
     if (own !== undefined) {
