@@ -1,4 +1,5 @@
 import { ManualClock, PriceMode, QXAlgoType } from '@ob/trade';
+import { autorun } from 'mobx';
 import { expect, test } from 'vitest';
 import { PriceTypeSettingStore } from '../../query-panels/common/setting-stores';
 import { instrRequests } from '../../rules/common/instr-requests';
@@ -79,6 +80,20 @@ test('asks, and says to who agrees, what is sent: nothing of a group that is off
   store.setStoreValue('Tail', { disable: true });
   store.setStoreValue('Last', '7');
   expect([said(), store.value]).toMatchObject([['占比', '模式', '强度', '余量'], { Last: '7' }]);
+});
+
+test('a form that is seen says what it sends also when another one, which shares its settings, has turned a group on', () => {
+  const stored = {};
+  const [one, other] = [open(stored), open(stored)];
+  for (const selection of [one, other]) selection.choose(QX_GROUPED);
+  const end = autorun(() => void one.algorithms.fields);
+  other.algorithms.setStoreValue('Limit', { disable: true });
+  other.algorithms.setStoreValue('Share', '30');
+  expect([one.algorithms.value, one.algorithms.items]).toMatchObject([
+    { Share: '30' },
+    expect.arrayContaining([{ label: '占比', value: '30' }]),
+  ]);
+  end();
 });
 
 test('algorithms that the firm did not describe are not offered', () => {

@@ -65,7 +65,7 @@ export class AlgoTypeStore {
     makeObservable<this, 'typed'>(this, {
       ...{ algoType: observableRef, priceMode: observableRef, TradeSubType: observableRef, typed: observableRef },
       ...{ instrQty: observableRef, span: observableRef },
-      ...{ algoTypeArr: computed, fields: computed, setStoreValue: action },
+      ...{ algoTypeArr: computed, setStoreValue: action },
     });
   }
 

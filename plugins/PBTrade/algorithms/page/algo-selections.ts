@@ -14,8 +14,8 @@ import { AlgoCustomSettings } from './algo-custom-settings';
 // What the forms of this window leave their orders to: one choice for all forms of a catalog ('instr', 'fund' …).
 
 const configs = observable.box<ReadonlyMap<string, AlgoConfig> | undefined>(undefined, { deep: false });
-/** Lists of algorithms follow what the user wants to see in them. */
-const shownChanges = observable.box(0);
+/** All forms share these settings: each shows what was filled in last, and the algorithms that the user wants to see. */
+const settingChanges = observable.box(0);
 const selections = new Map<string, AlgoSelectionStore>();
 const place = () => `QXAlgo_${textOf(User.PB_USERINFO['uid'])}`;
 
@@ -32,11 +32,14 @@ const algorithms: AlgoHost = {
   }),
   settings: {
     get(key) {
-      if (key === SHOWN) void shownChanges.get();
+      void settingChanges.get();
       const stored = host.privateStorage.getItem(place());
       return isRecord(stored) ? stored[key] : undefined;
     },
-    set: (key, value) => host.privateStorage.setPart(place(), [key], value),
+    set(key, value) {
+      host.privateStorage.setPart(place(), [key], value);
+      runInAction(() => settingChanges.set(settingChanges.get() + 1));
+    },
   },
 };
 
@@ -91,7 +94,6 @@ export function algoShowSettings(ids: readonly string[]): AlgoShown[] {
 export function saveAlgoShowSettings(settings: readonly AlgoShown[]): void {
   algorithms.settings.set(SHOWN, settings);
   processLog.info('[algoAuthOptimize]保存的算法展示配置', settings);
-  runInAction(() => shownChanges.set(shownChanges.get() + 1));
 }
 
 /** What the algorithm of an instruction was told. */
