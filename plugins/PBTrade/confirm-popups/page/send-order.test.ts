@@ -76,6 +76,16 @@ test.each(ways)(
   },
 );
 
+test('an intention that its manager takes back while its user signs is not ordered, also where he wants no question', async () => {
+  const { sendIntention } = await import('../../intentions/page/intention-send');
+  signature.id = 'signed';
+  sent.mockClear();
+  const revoked = '交易意向已撤销，未下达指令';
+  const intention = { selectSno: '7', getSDK: () => undefined, checkState: () => revoked, checkPrice: () => '' };
+  const outcomes = await sendIntention(intention)({ datas: [{ projectid: 1, qty: 100 }] }, {} as never);
+  expect([outcomes, sent.mock.calls.length]).toMatchObject([[{ state: 'refused', reason: revoked }], 0]);
+});
+
 test('who wants no question hears what it would have said, also where no compliance service has a say', async () => {
   const { sendExercise } = await import('../../options/page/exercise-send');
   await sendExercise({ datas: [{ projectid: 1, qty: 1 }] }, { tips: '行情中断' } as never);

@@ -1,3 +1,4 @@
+import type { TradeRow } from '@ob/trade';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, sendOrderBy, signedForWatched } from '../../confirm-popups/page/send-order';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -13,11 +14,16 @@ type Intention = Pick<IntentionOrderStore, 'selectSno' | 'getSDK' | 'checkState'
 export function sendIntention(store: Intention): SendOrder {
   const { selectSno } = store;
   const rules = store.getSDK()?.sdk ?? orderRulesRegistry.instr.common;
+  const faultOf = ({ price }: TradeRow) => store.checkState() || store.checkPrice(price);
   return sendOrderBy({
     entry,
     isSigned: signedForWatched,
-    confirm: askedIn(entry, { faultOf: ({ price }) => store.checkState() || store.checkPrice(price) }),
+    confirm: askedIn(entry, { faultOf }),
     requestOf: (row, wishes) => intentionInstrOrder(row, wishes, selectSno),
-    send: (one) => rules.instrOrderMulti(one),
+    async send(one) {
+      // its manager may have changed his mind while the user signed, and not everybody is asked after that
+      const fault = (one.datas ?? []).map(faultOf).find(Boolean);
+      return fault ? [{ errcode: -1, errmsg: fault }] : rules.instrOrderMulti(one);
+    },
   });
 }
