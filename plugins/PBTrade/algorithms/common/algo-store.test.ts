@@ -22,7 +22,7 @@ const grouped = [
   {
     name: 'Tail',
     label: '尾盘',
-    children: [{ name: 'Last', label: '余量' }],
+    children: [{ name: 'Last', label: '余量' }, { name: 'SoftLimitBase' }],
     linkShowName: 'Mode',
     linkShowValue: '3',
   },
@@ -94,6 +94,15 @@ test('a form that is seen says what it sends also when another one, which shares
     expect.arrayContaining([{ label: '占比', value: '30' }]),
   ]);
   end();
+});
+
+test('rows are held against the limit that is sent, not against one of a group that is off', () => {
+  const selection = open({ '2004-SoftLimitBase': '12' });
+  selection.choose(QX_GROUPED);
+  const limit = () => choiceOf(selection)?.selectStore?.value;
+  expect(limit()).toEqual({ SoftLimitBase: undefined });
+  selection.algorithms.setStoreValue('Tail', { disable: true });
+  expect(limit()).toEqual({ SoftLimitBase: '12' });
 });
 
 test('algorithms that the firm did not describe are not offered', () => {

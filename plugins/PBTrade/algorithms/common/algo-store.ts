@@ -286,7 +286,7 @@ export function choiceOf({
   // some markets don't take all of its limits
   const own = isQXAlgo && {
     algoType: algorithms.algoType,
-    value: { SoftLimitBase: algorithms.valueOf('SoftLimitBase') },
+    value: { SoftLimitBase: algorithms.value['SoftLimitBase'] },
   };
   return { selectType, isQXAlgo, selectStore: { type, currentAlgoName, priceMode, ...own } };
 }
