@@ -38,7 +38,8 @@ export function WorkflowTransferUserInfo({ workflows, tip }: { workflows: readon
 
 /**
  * Before an order is sent: whether it may go to whom it would go. False when that is not known, or the user would rather
- * change it; the user has been told why.
+ * change it; the user has been told why. Rows of several kinds say their own flag and market: ways that none of them takes are
+ * nobody's question.
  */
 export async function vaildNextFlow(
   assets: TradeRow | readonly TradeRow[],
@@ -55,6 +56,7 @@ export async function vaildNextFlow(
     getAssets: () => products,
     getBsflags: () => partsOf(bsflag).join(),
     getMarkets: () => partsOf(market).join(),
+    getRowKey: () => products.filter((row) => row['bsflag']),
   });
   const unchosen = workflows.filter(({ next }) => next === undefined);
   if (!(await agrees('transferFlowTip', '分发提醒', unchosen))) return false;

@@ -15,11 +15,10 @@ export const heldAsPlaced = (rows: readonly TradeRow[], other?: Doubt<TradeRow>)
 
 /** Whether all may go to whom they would go next. The user has been told why not. */
 export function mayGoOn(rows: readonly TradeRow[]): Promise<boolean> {
-  const each = (told: (row: TradeRow) => unknown) => [...new Set(rows.map(told))];
-  return vaildNextFlow(
-    each(({ projectid }) => projectid).map((projectid) => ({ projectid })),
-    // a basket has no flag and market of its own
-    each(({ bsflag, group_no }) => (group_no ? ALL_BSFLAG : bsflag)),
-    each(({ market, group_no }) => (group_no ? ALL_MARKET : market)),
+  // a basket has no flag and market of its own
+  const sent = rows.map(({ projectid, bsflag, market, group_no }) =>
+    group_no ? { projectid, bsflag: ALL_BSFLAG, market: ALL_MARKET } : { projectid, bsflag, market },
   );
+  const each = (field: 'bsflag' | 'market') => [...new Set(sent.map((row) => row[field]))];
+  return vaildNextFlow(sent, each('bsflag'), each('market'));
 }

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest';
+import { seedProjects } from '../../../practice/common/seed-projects';
+import { FirmWorkflows } from '../../../practice/common/workflows';
+import { ManualClock } from '../../core/common/clock';
+import { Emitter } from '../../core/common/lifecycle';
+import { WorkflowStore } from '../common/workflow-store';
+import { vaildNextFlow } from './next-flow';
+
+const asked = vi.hoisted(() => vi.fn(async (_question: { content: { props: object } }) => ({ idx: 0 })));
+vi.mock('../../ui/page/grid/extend-config', () => ({ extendConfig: () => () => undefined }));
+vi.mock('../../ui/page/kit/checks', () => ({}));
+vi.mock('../../ui/page/messages/message-api', () => ({}));
+vi.mock('../../ui/page/popup/popup', () => ({ Popup: { standardConfirm: asked } }));
+vi.mock('../../ui/page/popup/standard', () => ({ StandardIcon: {} }));
+vi.mock('./workflow', () => ({}));
+vi.mock('./store', () => {
+  const projects = seedProjects();
+  const [nodes, locations] = new FirmWorkflows(projects).rowsFor(projects, 100001, () => false);
+  const none = new Emitter<never>().event;
+  const store = new WorkflowStore({
+    ...{ clock: new ManualClock(0), cache: { data: { workflow: { nodes, locations } } } as never, uid: () => 100001 },
+    ...{ onDataChange: none, onLineBack: none, callLBM: undefined as never },
+    choices: { read: () => undefined, write() {}, onChange: none },
+  });
+  return { WorkflowStore: store, screens: { asks: (tip: string) => tip === 'transferFlowTip' } };
+});
+
+test('of rows of several kinds nobody is asked about a way that none of them takes', async () => {
+  // the second one has a way of its own for Shenzhen
+  const rows = [
+    { projectid: 1009, bsflag: '0B', market: '0' },
+    { projectid: 1021, bsflag: '0B', market: '1' },
+  ];
+  await vaildNextFlow(rows, ['0B'], ['0', '1']);
+  const { workflows } = asked.mock.lastCall![0].content.props as { workflows: { projectid: number; sno: number }[] };
+  expect(workflows.map(({ projectid, sno }) => [projectid, sno])).toEqual([
+    [1009, 0],
+    [1021, 0],
+  ]);
+});
