@@ -10,7 +10,7 @@ import {
   marketType,
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
-import { daysBetween } from '../agreements/interest';
+import { daysBetween, openDay } from '../agreements/interest';
 import { isCollateral, isFinanced, isLent, lendableOf, reservedRows } from '../base-info/account-data';
 import { type Loan, Loans, type NewLoan } from '../lending/loans';
 import type { Securities, Security } from '../securities';
@@ -103,7 +103,7 @@ export class CreditBook {
       { bsflag: f.ZXRQMC, stkcode: String(first + 10), qty: 400, end_date: end },
     ];
     const market = marketType.sh;
-    const begin = moved(today, { days: -1 });
+    const begin = openDay(moved(today, { days: -1 }), -1);
     for (const { bsflag, stkcode, qty, end_date } of contracts) {
       const { close: price, name: stkname } = securities.get(market, stkcode)!;
       const order = { projectid, fundid, market, stkcode, stkname, bsflag } as unknown as OrderRow;

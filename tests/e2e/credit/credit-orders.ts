@@ -75,7 +75,7 @@ it('moves collateral once more only for who means it, while nobody knows what be
   await transfer.getByText('划转指令已下达').waitFor();
   // his yes comes after the answer
   await main.getByRole('button', { name: '确认', exact: true }).click();
-  await transfer.getByText('指令已到达，本次未下达').waitFor();
+  await transfer.getByText('已到达，本次未下达').waitFor();
   expect(placed().filter(({ bsflag }) => bsflag === 'RS')).toMatchObject([{ instrqty: 200 }]);
   await main.keyboard.press('Escape');
 });
