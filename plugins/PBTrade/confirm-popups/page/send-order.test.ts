@@ -8,7 +8,7 @@ const toast = vi.hoisted(() => vi.fn());
 const sent = vi.hoisted(() => vi.fn(async (_request: InstrOrderRequest) => [{ errcode: 0, errmsg: '' }]));
 
 vi.mock('@ob/renderer', () => ({
-  AppDispatcher: {},
+  AppDispatcher: { handleViewAction() {} },
   api: {},
   CacheStore: { data: { pellmarRiskList: [] } },
   User: {},
