@@ -50,7 +50,6 @@ export class Terminal {
   private hasStarted = false;
   isQuitting = false;
   private isLoggedIn = false;
-  private wasLoggedIn = false;
 
   constructor(private readonly host: TerminalHost) {
     const { shell, clock, context, guard } = host;
@@ -69,11 +68,10 @@ export class Terminal {
     });
     // who logs out wants to be out
     shell.ipc.handle(IPC_EVENTS.message, ({ senderId }) =>
-      senderId === this.login.contents.id && !this.wasLoggedIn ? automaticLogin(host.argv) : undefined,
+      senderId === this.login.contents.id && !context.userId ? automaticLogin(host.argv) : undefined,
     );
     shell.ipc.on(loginFinished, (_event, userId) => {
       this.isLoggedIn = true;
-      this.wasLoggedIn = true;
       const user = String(userId ?? '');
       // nobody goes on with another user's orders
       if (user !== context.userId) this.addOrders.queue.remove();

@@ -34,14 +34,11 @@ export class HeardAccounts {
 
   /** These are subscribed anew, or all. */
   renewed(projects?: readonly string[]): void {
-    for (const projectid of projects ?? [...this.silent.keys()]) {
+    if (!projects) for (const known of [this.silent, this.doubted, this.mute, this.idle]) known.clear();
+    for (const projectid of projects ?? []) {
       this.silent.delete(projectid);
       this.doubted.delete(projectid);
     }
-    if (projects) return;
-    this.mute.clear();
-    this.doubted.clear();
-    this.idle.clear();
   }
 
   heard(projectid: string): void {

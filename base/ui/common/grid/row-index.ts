@@ -266,7 +266,7 @@ export class RowIndex implements Disposable {
 
   /** Before somebody reads the rows of a grid that nobody sees. */
   private catchUp(): void {
-    if (this.isRunning || (this.isSeen && !this.timer.isLate)) return;
+    if (this.isSeen && !this.timer.isLate) return;
     if (this.hasWork) this.settle();
   }
 
