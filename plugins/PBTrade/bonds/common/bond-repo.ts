@@ -52,7 +52,7 @@ export const bondRepo = ({ repo, pledge }: Pick<BondRules, 'repo' | 'pledge'>): 
   },
   watch(order) {
     const failed = (error: unknown) => processLog.error('[bondRepo] the days of repos are not known', error);
-    void Promise.all([repo.load(), pledge.load()]).then(() => order.recheck(), failed);
+    void repo.load().then(() => order.recheck(), failed);
     return toDisposable(() => {});
   },
   admits: ({ stktype }) => isBuyBackStkType(stktype),
