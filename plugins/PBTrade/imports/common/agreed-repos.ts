@@ -240,10 +240,8 @@ export function agreedRepoImport(desk: AgreedRepoDesk): ImportDescription {
       const percent = isNumber(row['rate']) ? toFixed(roads.repoRate.toForm(row['rate']), 3) : row['rate'];
       return {
         ...{ projectid: asset?.['projectid'], accountname: accountText(asset), percent },
-        ...{
-          bsflag: directions[textOf(row['direction'])] ?? '',
-          ...(isNumber(percent) && { rate: roads.repoRate.toWire(percent) }),
-        },
+        bsflag: directions[textOf(row['direction'])] ?? '',
+        ...(isNumber(percent) && { rate: roads.repoRate.toWire(percent) }),
       };
     },
     complete(row) {
@@ -341,16 +339,22 @@ export async function sendRepo({ declaration, isTrial, input }: TradeRow): Promi
 
 const NAMED = 5;
 
+/** What is said of some rows, by their lines. */
+function toldOf(found: readonly { readonly row: TradeRow; readonly text: string | undefined }[]): string {
+  const lines = found.flatMap(({ row, text }) => (text ? `第${textOf(row['importLine'])}行：${text}` : []));
+  return lines.slice(0, NAMED).join('\n') + (lines.length > NAMED ? `\n共${lines.length}行` : '');
+}
+
+type BondOf = (market: string, stkcode: string) => TradeRow | undefined;
+
 /** What the exchanges want to be told of some of these, which forms ask for single ones; '' where they want nothing. */
 export function termsToExplain(rows: readonly TradeRow[], bondOf: BondOf): string {
-  const found = rows.flatMap((row) => {
-    const text = agreementBusinesses.sh_repurchase.warning?.((row['declaration'] as Declared).input, bondOf);
-    return text ? `第${textOf(row['importLine'])}行：${text}` : [];
+  const found = rows.map((row) => {
+    const { input } = row['declaration'] as Declared;
+    return { row, text: agreementBusinesses.sh_repurchase.warning?.(input, bondOf) };
   });
-  return firstOf(found);
+  return toldOf(found);
 }
-const firstOf = (found: readonly string[]) =>
-  found.slice(0, NAMED).join('\n') + (found.length > NAMED ? `\n共${found.length}行` : '');
 
 /** That something is declared about the same contracts already, which forms ask about single ones. */
 export function doubtOfContracts(
@@ -362,14 +366,13 @@ export function doubtOfContracts(
     return contract ? [{ row, key: textOf(contract['kid']), ...doubtAbout(contract) }] : [];
   });
   return {
-    text: firstOf(found.flatMap(({ row, text }) => (text ? `第${textOf(row['importLine'])}行：${text}` : []))),
+    text: toldOf(found),
     cameSince(agreed) {
       const came = new Set(found.flatMap(({ row, key, cameSince }) => (cameSince([key]).length ? row['kid'] : [])));
       return agreed.filter(({ kid }) => came.has(kid));
     },
   };
 }
-type BondOf = (market: string, stkcode: string) => TradeRow | undefined;
 
 /** Hears of a declaration about a contract when it leaves. */
 export type NoteDeclared = (contract: TradeRow, caption: string, outcome: Promise<RowOutcome>) => void;
