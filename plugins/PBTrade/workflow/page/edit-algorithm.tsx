@@ -27,7 +27,7 @@ import { TransferButton } from '../../confirm-popups/page/confirm-content';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager } from '../../data/page/trade-requests';
 import { instructionsOf, useInstructions } from '../../data/page/use-instructions';
-import { beyondManagers, managersPrice } from '../../intentions/common/managers-price';
+import { managersFault } from '../../intentions/common/managers-price';
 import { rowHost } from '../../lists/page/list-host';
 import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { ToldAlgorithms } from '../common/told-algorithms';
@@ -83,12 +83,16 @@ class AlgoEdit {
     return now !== this.begun && now !== termsOf(this.params, this.price);
   }
 
+  /** Whether a price goes out with the change. */
+  get isPriced(): boolean {
+    return this.hasPrice && !this.isAnyPrice;
+  }
+
   get error(): string {
-    const isPriced = !this.hasPrice || this.isAnyPrice || Number(this.price) > 0;
-    if (!isPriced) return '请输入价格';
-    const { latest } = this;
-    const beyond = this.hasPrice && beyondManagers(managersPrice(tradeCacheStore, latest), Number(this.price), latest);
-    return beyond || this.params.error;
+    if (!this.isPriced) return this.params.error;
+    if (!(Number(this.price) > 0)) return '请输入价格';
+    const row = { ...this.latest, pricemode: PriceMode.LIMIT_PRICE, price: this.price };
+    return managersFault(tradeCacheStore, row) || this.params.error;
   }
 }
 
@@ -115,7 +119,7 @@ async function send(rows: readonly TradeRow[], edit: AlgoEdit): Promise<boolean>
   const message = told.doubtAbout(rows);
   const ask = () => confirm({ title: '修改算法参数', message, confirmText: '仍然修改' });
   if ((message && !(await askReader(ask, systemClock))) || edit.isOutdated) return false;
-  const price = edit.hasPrice && !edit.isAnyPrice ? Number(edit.price) : undefined;
+  const price = edit.isPriced ? Number(edit.price) : undefined;
   const change = { params: edit.params.value, price, next: WorkflowStore.getNextId(projectid, bsflag, market) };
   const isTold = told.telling(rows, change.params, price);
   const done = await sendToAlgorithm('修改算法参数', rows, () => {
