@@ -25,9 +25,9 @@ export async function queryWorkflows(asked: TradeRow): Promise<readonly TradeRow
 }
 
 /** '' when the firm has it. */
-export async function setUpWorkflow(request: TradeRow): Promise<string> {
+export async function setUpWorkflow(request: TradeRow, send = sendChange): Promise<string> {
   const params = { ...request, transfer_data: request['transfer_data'] ?? '' };
-  return refusalOf(await sendChange(ADMIN_LBM.PRO_WORKFLOW_SETUP, params, whole));
+  return refusalOf(await send(ADMIN_LBM.PRO_WORKFLOW_SETUP, params, whole));
 }
 
 async function read(funcid: number, params: TradeRow): Promise<TradeRow[]> {

@@ -1,5 +1,5 @@
-import type { TradeRow } from '@ob/trade';
-import { textOf } from '@ob/trade';
+import { additionsOfForm } from '@ob/renderer';
+import { type TradeRow, textOf } from '@ob/trade';
 import { Checkbox, FormRow, Loader, Popup, RadioGroup, Select, TextField, TreeField } from '@ob/ui';
 import { type Ref, useCallback, useEffect, useImperativeHandle, useState } from 'react';
 import type { SelectOption } from '../../forms/common/definitions';
@@ -77,6 +77,7 @@ const roles: Readonly<Record<string, string>> = { '1': '投顾', '2': '投资经
 
 function WorkflowSetupPopup({ row, isAdd, ref }: { row: TradeRow; isAdd: boolean; ref?: Ref<EditorHandle> }) {
   const [choices] = useState(() => ({ markets: marketOptions(), bsflags: bsflagOptions() }));
+  const [add] = useState(additionsOfForm);
   const [known, setKnown] = useState<Known>();
   const [fault, setFault] = useState('');
   const isDefault = isDefaultWorkflow(row, isAdd);
@@ -115,7 +116,8 @@ function WorkflowSetupPopup({ row, isAdd, ref }: { row: TradeRow; isAdd: boolean
         return false;
       }
       const isCanExemption = allowsExemption(templateOf(form.template).flowtype);
-      const answer = await setUpWorkflow(workflowFormToRequest({ ...about, isCanExemption }));
+      const request = workflowFormToRequest({ ...about, isCanExemption });
+      const answer = await setUpWorkflow(request, request['action'] === 'A' ? add : undefined);
       setFault(answer);
       return !answer;
     },
