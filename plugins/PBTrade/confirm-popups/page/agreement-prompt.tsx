@@ -19,7 +19,7 @@ export async function askToSignAgain(
   const unsigned = () => unsignedAccounts(agreements, { rows, algorithm, businessType, strategyTypeOf });
   if (!unsigned().length) return false;
   // who was led there before has signed, maybe
-  await raceTimeout(renewAgreements(), PATIENCE, undefined);
+  await raceTimeout(renewAgreements(), PATIENCE);
   const accounts = unsigned();
   if (!accounts.length) return false;
   const { type, idx } = await Popup.showAsync({

@@ -3,11 +3,10 @@ import {
   codeOrders,
   columnsOf,
   PBDicts as F,
+  isAgreedAtRate,
   isAgreementTrade,
   isQuoteRepoTrade,
-  isRepurchaseAgreement,
   isStockOptionStkType,
-  isSZBondLendingAgreement,
   type ListDescription,
   type ListSource,
   type MatchKindHost,
@@ -108,8 +107,7 @@ export const batchOf = (order: TradeRow, instruction: FastListHost['instruction'
 
 /** Two sides have agreed on it, or it is an offer to do so: who takes back his orders in the book doesn't mean that. */
 const isDeclared = (flag: string, market: string): boolean =>
-  [isAgreementTrade, isRepurchaseAgreement, isQuoteRepoTrade].some((isOne) => isOne(flag)) ||
-  isSZBondLendingAgreement(flag, market);
+  isAgreementTrade(flag) || isQuoteRepoTrade(flag) || isAgreedAtRate(flag, market);
 
 /** An order or an instruction in what is traded on these screens. */
 export const isTradedHere: RowTest = (row) => {

@@ -14,6 +14,7 @@ import {
 import type { Asset } from '../../data/common/account';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { tradedAccounts } from '../../data/page/traded-accounts';
 import { perUser } from '../../data/page/user';
 import { searchFutures } from '../../futures/page/search-futures';
 import { createOrderHost } from '../../order-entry/page/order-host';
@@ -50,11 +51,9 @@ function createHedge(mode: string): HedgeOrder {
     },
     cache: tradeCacheStore,
     accounts(busiflag) {
-      const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
       const who = { isAgency: User.isFreeAccoutUser() };
       const isFit = (asset: Asset) => asset.busiflag === busiflag && canTrade(asset, who) && !isFrozen(asset);
-      const fit = tradeCacheStore.getAsset().filter((asset) => mayTrade.has(textOf(asset.projectid)) && isFit(asset));
-      return fit.map(accountOption);
+      return tradedAccounts().filter(isFit).map(accountOption);
     },
     searchContracts: (text) => searchFutures(text, ({ market }) => market === marketFt.CFFX),
     serverGroup: (projectid) =>

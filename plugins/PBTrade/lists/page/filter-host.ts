@@ -1,7 +1,8 @@
 import { CacheStore, serverClock, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { type CatalogPlace, filterFundsOf, hasAccountRight, textOf } from '@ob/trade';
+import { type CatalogPlace, filterFundsOf, hasAccountRight } from '@ob/trade';
 import { storedChoices } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradedAccounts } from '../../data/page/traded-accounts';
 import { type FilterHost, SearchFilterCatalog } from '../common/filters';
 
 /** Lists that follow an advice ask for its number. */
@@ -16,9 +17,7 @@ const filterHost: FilterHost = {
   now: () => serverClock.now(),
   accounts: () => tradeCacheStore.getAsset(),
   ownAccounts(businessType) {
-    const may = new Set(User.PB_CANTRADEPID.map(textOf));
-    const own = tradeCacheStore.getAsset().filter(({ projectid }) => may.has(textOf(projectid)));
-    const served = filterFundsOf(own, CacheStore.data.fund, businessType);
+    const served = filterFundsOf(tradedAccounts(), CacheStore.data.fund, businessType);
     return served.filter(({ projectid }) => WorkflowStore.vaildIsSingleFlow(projectid));
   },
   accountsWith(businessType, right) {

@@ -1,4 +1,3 @@
-import { User } from '@ob/renderer';
 import {
   askAgain,
   PBDicts as F,
@@ -17,6 +16,7 @@ import { useEffect } from 'react';
 import { CAME_SINCE, sendRows } from '../../confirm-popups/common/send-order';
 import { doubtAbout } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradedAccounts } from '../../data/page/traded-accounts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { availableOf, CreditTransfer, keyOf, NO_PAIR, nameOf, transferRequest } from '../common/credit-transfer';
 import './credit-transfer.css';
@@ -68,10 +68,7 @@ export function openCreditTransfer(): void {
   const stop = autorun(() => popup.setOkBtnDisabled(transfer.refusal !== ''));
 }
 
-const own = () => {
-  const may = new Set(User.PB_CANTRADEPID.map(textOf));
-  return tradeCacheStore.getAsset().filter((one) => may.has(textOf(one.projectid)) && !one.isUnavailable());
-};
+const own = () => tradedAccounts().filter((one) => !one.isUnavailable());
 
 async function send(transfer: CreditTransfer): Promise<readonly RowOutcome[]> {
   const host = {

@@ -1,8 +1,8 @@
 import { host, PB_MENU, User } from '@ob/renderer';
-import { accountBusiFlag, textOf } from '@ob/trade';
+import { accountBusiFlag } from '@ob/trade';
 import { Loader } from '@ob/ui';
 import { lazy, Suspense } from 'react';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradedAccounts } from '../../data/page/traded-accounts';
 import type { QuickOrderProps } from './quick-order';
 
 const Form = lazy(() => import('./quick-order').then(({ QuickOrder }) => ({ default: QuickOrder })));
@@ -21,10 +21,7 @@ function mayOrder(isOnCredit: boolean): boolean {
   const [kind, menus] = isOnCredit
     ? [accountBusiFlag.credit, [SINGLE_INST_RARQ, SINGLE_INST_LRDB]]
     : [accountBusiFlag.stock, [SINGLE_INST_A, SINGLE_INST_KCB, SINGLE_INST_HK, FUND_INST_MM, BOND_INST_ZQMM]];
-  const own = new Set(User.PB_CANTRADEPID.map(textOf));
-  const isOwn = ({ busiflag, projectid }: { busiflag: string; projectid?: unknown }) =>
-    busiflag === kind && own.has(textOf(projectid));
-  return menus.some((menu) => menu in User.PB_USERMENU) && tradeCacheStore.getAsset().some(isOwn);
+  return menus.some((menu) => menu in User.PB_USERMENU) && tradedAccounts().some(({ busiflag }) => busiflag === kind);
 }
 
 /** For who shows securities: `host.pluginStore.getImpl('PBTrade:QuickOrder')` is the order form for one of them. */
