@@ -5,7 +5,6 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { isProfessional } from '../common/account-ticks';
 import { cardFundTabs } from '../common/fund-orders';
 import type { AccountCard } from './accounts/trade-accounts';
-import { FundBook } from './fund-book';
 import { fundHost } from './fund-desk';
 import { FundFacts } from './fund-facts';
 import { fundIssuers } from './fund-issuers';
@@ -41,7 +40,6 @@ const parts: OrderPageParts = {
       keepsTick: (account) => !isRequest || isProfessional(account),
     };
   },
-  Book: FundBook,
   details: (order) => <FundFacts order={order} />,
   Lists: CardFundLists,
 };

@@ -1,6 +1,5 @@
 import type { MenuPageProps } from '@ob/renderer';
 import { fundTabs } from '../common/fund-orders';
-import { FundBook } from './fund-book';
 import { fundHost } from './fund-desk';
 import { FundFacts } from './fund-facts';
 import { fundIssuers } from './fund-issuers';
@@ -11,7 +10,6 @@ const parts: OrderPageParts = {
   catalog: 'fund',
   tabs: fundTabs(fundIssuers),
   hostOf: fundHost,
-  Book: FundBook,
   details: (order) => <FundFacts order={order} />,
   Lists: FundLists,
 };

@@ -209,7 +209,10 @@ export function orderStores({ catalog, tabs, serving, accountsOf: ownOf, noAlgor
   return { accountsOf, algorithm, tabs: store };
 }
 
-const FiveLevels = ({ order }: { order: OrderModel }) => <OrderBook source={order} target={order.clickTarget} />;
+/** Which security is chosen may decide whether clicks go anywhere. */
+const FiveLevels = observer(function FiveLevels({ order }: { order: OrderModel }) {
+  return <OrderBook source={order} target={order.clickTarget} />;
+});
 
 const OrderAlgorithm = observer(function OrderAlgorithm(props: { algorithm: AlgoSelectionStore; order: OrderModel }) {
   const { algorithm, order } = props;
