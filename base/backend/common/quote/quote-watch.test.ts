@@ -226,15 +226,46 @@ it.each([
 
 it('asks for a few quotes every 3 seconds where the firm wants that, and not for many', async () => {
   const { queryQuote, watch, clock } = open({ isPolling: true });
-  watch.subscribeStock({ market: SH, stkcode: '000001' });
+  const follow = (stkcode: string) =>
+    watch.follow(
+      { market: SH, stkcode },
+      () => {},
+      () => {},
+    );
+  follow('000001');
   await clock.advanceAsync(10_000);
   expect(queryQuote).not.toHaveBeenCalled();
   // one answer that doesn't come ends nothing
   queryQuote.mockRejectedValueOnce(new Error('busy'));
-  for (let code = 1; code <= 9; code++) watch.subscribeStock({ market: SH, stkcode: `60000${code}` });
+  for (let code = 1; code <= 9; code++) follow(`60000${code}`);
   await clock.advanceAsync(9001);
   expect(queryQuote).toHaveBeenCalledTimes(3);
-  watch.subscribeStock({ market: SH, stkcode: '600010' });
+  const last = follow('600010');
   await clock.advanceAsync(9000);
   expect(queryQuote).toHaveBeenCalledTimes(3);
+  last.dispose();
+  await clock.advanceAsync(3001);
+  expect(queryQuote).toHaveBeenCalledTimes(4);
+});
+
+it('keeps a price up to date for a moment after the last one has left, where the firm grants that', async () => {
+  const { quotes, feeds, watch, clock } = open({ delay: 3000 });
+  const heard: unknown[] = [];
+  const follow = () =>
+    watch.follow(
+      { market: SH, stkcode: '600000' },
+      ({ lastprice }) => heard.push(lastprice),
+      (fault) => heard.push(fault),
+    );
+  const first = follow();
+  feeds.get('1:600000')!.onData({ data: live('600000', 1) });
+  first.dispose();
+  await clock.advanceAsync(2000);
+  feeds.get('1:600000')!.onData({ data: live('600000', 2) });
+  const second = follow();
+  await clock.advanceAsync(5000);
+  expect([heard, quotes.get(SH, '600000')?.isOld]).toEqual([[1, 2], false]);
+  second.dispose();
+  await clock.advanceAsync(3001);
+  expect([feeds.size, quotes.get(SH, '600000')?.isOld]).toEqual([0, true]);
 });

@@ -107,9 +107,17 @@ export class QuoteWatch implements Disposable {
     const { clock, quotes } = this.host;
     if (askedAt !== undefined && clock.passed() - askedAt > RECENT) quotes.markOld(market, stkcode);
     if (!this.isResting) this.begin(entry);
+    this.switchPolling();
   }
 
+  /** Who comes back in a moment finds its price still there, where the firm grants that moment. */
   remove(market: string, stkcode: string): void {
+    const delay = this.host.unsubscribeDelay();
+    if (delay) this.host.clock.after(delay, () => this.leave(market, stkcode));
+    else this.leave(market, stkcode);
+  }
+
+  private leave(market: string, stkcode: string): void {
     const key = `${market}:${stkcode}`;
     const entry = this.watched.get(key);
     if (!entry || --entry.holders > 0) return;
@@ -117,6 +125,7 @@ export class QuoteWatch implements Disposable {
     entry.ageing?.dispose();
     this.watched.delete(key);
     this.host.quotes.markOld(market, stkcode);
+    this.switchPolling();
   }
 
   /** For one who shows a price, until that is disposed: each new one, and why none comes ('' when they come again). */
@@ -178,21 +187,13 @@ export class QuoteWatch implements Disposable {
       quotes.await(market, stkcode, callback);
       this.owned.add(clock.after(delay, () => quotes.giveUp(market, stkcode, callback)));
     } else quotes.tell(market, stkcode);
-    this.switchPolling();
   }
 
   unsubscribeStock({ market, stkcode }: Watched): void {
     if (isIndex(market, stkcode) || !this.has(market, stkcode)) return;
-    const remove = () => {
-      processLog.debug('[unsubscribeStock]', market, stkcode);
-      // futures come by market anyway
-      if (!isFtMarket(market)) this.remove(market, stkcode);
-      this.switchPolling();
-    };
-    const delay = this.host.unsubscribeDelay();
-    if (!delay) return remove();
-    this.owned.add(this.host.clock.after(delay, remove));
-    this.switchPolling();
+    processLog.debug('[unsubscribeStock]', market, stkcode);
+    // futures come by market anyway
+    if (!isFtMarket(market)) this.remove(market, stkcode);
   }
 
   dispose(): void {
