@@ -25,9 +25,12 @@ logInFirst(80012, {
       comb_mode: '',
     };
     practice.exchange.risk.classes.save({ ...made, securities, issuers: [], lists }, '1001');
-    return main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${RISK_MANAGEMENT}))`);
+    return openRules();
   },
 });
+
+const openRules = () =>
+  main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${RISK_MANAGEMENT}))`);
 
 const page = () => main.locator(`[data-menu="${RISK_MANAGEMENT}"]`);
 const dialog = () => main.getByRole('dialog');
@@ -260,6 +263,7 @@ describe('classes of securities', () => {
 });
 
 test('products are called as the firm calls them by now, also where its tables were read before', async () => {
+  await openRules();
   const own = [...practice.exchange.accounts.values()]
     .map(({ project }) => project)
     .filter((one) => one.fundid === 501);
