@@ -61,16 +61,17 @@ export function addOrderParams(
   params: TradeRow,
   { businessType, priceRisk }: { businessType?: string; priceRisk?: unknown } = {},
 ): TradeRow {
-  const [first = {}] = rows;
-  const market = textOf(first[F.FN_MARKET]);
-  const stktype = textOf(first[F.FN_STKTYPE]) || (cache.stock(market, textOf(first[F.FN_STKCODE]))?.stktype ?? '');
   const priced = businessType === BusinessType.stockoption_trade ? rows.map((row) => withRisk(row, priceRisk)) : rows;
-  return createAdditionalOrderData(
-    priced,
-    params,
-    isBondStkType(stktype) || isBuyBackStkType(stktype),
-    isHKMarket(market),
-  );
+  const kindOf = (row: TradeRow): 'hk' | 'bond' | '' => {
+    const market = textOf(row[F.FN_MARKET]);
+    if (isHKMarket(market)) return 'hk';
+    const stktype = textOf(row[F.FN_STKTYPE]) || (cache.stock(market, textOf(row[F.FN_STKCODE]))?.stktype ?? '');
+    return isBondStkType(stktype) || isBuyBackStkType(stktype) ? 'bond' : '';
+  };
+  // a basket may have shares beside bonds: each kind is priced by fields of its own
+  const kinds = new Set(rows.map(kindOf));
+  const built = [...kinds].map((kind) => createAdditionalOrderData(priced, params, kind === 'bond', kind === 'hk'));
+  return Object.assign({}, ...built) as TradeRow;
 }
 
 export function createAdditionalOrderData(

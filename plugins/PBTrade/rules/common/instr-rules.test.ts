@@ -88,6 +88,9 @@ describe('a chase', () => {
       instr(2, { stkcode: '110001' }),
       instr(1, { stkcode: '600001' }),
       instr(3, { market: 'G', stkcode: '00700' }),
+      // a basket of a bond and a share
+      instr(4, { stkcode: '110001' }),
+      instr(4),
     ];
     await stock.additionalOrder({ datas, ...prices });
     const own = sent.map(({ instrstk, transferoperid: _, ...params }) => [
@@ -99,6 +102,13 @@ describe('a chase', () => {
       // five per cent
       [1, { bond_pricemode: '3', bond_pricetype: 'F', offsettype: '1', offset: 0.05 }],
       [1, { hk_pricemode: '2', hk_pricetype: '9' }],
+      [
+        2,
+        {
+          ...{ pricemode: '1', pricetype: 'M', sz_pricetype: 'a', sh_pricetype: 'f', bj_pricetype: 'p' },
+          ...{ bond_pricemode: '3', bond_pricetype: 'F', offsettype: '1', offset: 0.05 },
+        },
+      ],
     ]);
     expect(sent[0]).toMatchObject({
       transferoperid: 1,
