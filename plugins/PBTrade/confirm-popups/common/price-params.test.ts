@@ -46,6 +46,17 @@ test.each([
   expect([store.preventDoOrder, store.tips.slice(0, 3), store.sent.priceType]).toEqual([false, '限价：', '9']);
 });
 
+test('repos are priced with the bonds: a chase tells the firm so', () => {
+  const cache = { stock: () => securityOf({ stktype: 'G' }), isRegistration: () => false } as unknown as RulesCache;
+  const store = new PriceParamStore(cache, [row], { priceMode: MARKET_PRICE });
+  store.choose({ bondPriceMode: LIMIT_PRICE });
+  expect([store.groups, store.modesOf('bond'), store.paramsOf(row).priceMode]).toEqual([
+    ['bond'],
+    [LIMIT_PRICE, FOLLOW_PRICE],
+    LIMIT_PRICE,
+  ]);
+});
+
 test('options have market orders of their own, and no limit price', () => {
   const cache = { stock: () => undefined, isRegistration: () => false } as unknown as RulesCache;
   const { choices, groups, tips } = new PriceParamStore(cache, [row], {}, 'stockOptionAdditionOrder');

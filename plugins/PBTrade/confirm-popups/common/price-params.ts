@@ -3,6 +3,7 @@ import {
   Constants,
   followedPrice,
   isBondStkType,
+  isBuyBackStkType,
   isHKMarket,
   marketType,
   numberOf,
@@ -152,7 +153,9 @@ export class PriceParamStore {
     if (this.isOfOptions) return 'option';
     const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
     if (isHKMarket(market)) return 'HK';
-    return isBondStkType(this.cache.stock(market, stkcode)?.stktype ?? '', stkcode) ? 'bond' : 'stock';
+    const stktype = this.cache.stock(market, stkcode)?.stktype ?? '';
+    // nobody orders repos at the market's price, either
+    return isBondStkType(stktype, stkcode) || isBuyBackStkType(stktype) ? 'bond' : 'stock';
   }
 }
 
