@@ -180,18 +180,57 @@ it.each([
   expect(choose(active, 'level2', { level1: windows(level1), level2: windows(level2) }, config)).toBe(next);
 });
 
-it('serves views by the window’s engines, never more often than five times a second and never less', async () => {
+/** A view with its window, which has these engines. */
+function viewOf(engines: Record<'level1' | 'level2', QuoteEngine>) {
   const clock = new ManualClock();
-  const [level1, level2] = [engine('level1'), engine('level2')];
   const toView = new Emitter<ViewMessage>();
-  const window = new ViewQuotes(clock, { level1, level2 }, (message) => toView.fire(message));
+  const window = new ViewQuotes(clock, engines, (message) => toView.fire(message));
   const [hide, show] = [new Emitter<void>(), new Emitter<void>()];
   const line = {
     request: async (message: ViewMessage) => ({ ...message, payload: await window.answer(message, 5) }),
     onTopic: (topic: string, listener: (message: ViewMessage) => void) =>
       toView.event((message) => message.topic === topic && listener(message)),
   };
-  const view = { line, onHide: hide.event, onShow: show.event };
+  return { clock, toView, window, hide, show, view: { line, onHide: hide.event, onShow: show.event } };
+}
+
+it('tells a view that comes back why no prices come, also when that was so before', async () => {
+  const [level1, level2] = [engine('level1'), engine('level2')];
+  const { clock, hide, show, view } = viewOf({ level1, level2 });
+  const quotes = openViewQuoteSub(view, '', false, clock);
+  const heard: unknown[] = [];
+  await quotes.sub(
+    stock,
+    ({ text }) => void heard.push(text),
+    ({ errno }) => void heard.push(errno),
+  );
+  level1.say('live');
+  await clock.advanceAsync(1000);
+  hide.fire();
+  await clock.advanceAsync(1000);
+  let answer = () => {};
+  level1.state.wait = new Promise((resolve) => {
+    answer = resolve;
+  });
+  show.fire();
+  await clock.advanceAsync(1);
+  // the engine says so before it has given the subscription a name
+  level1.state.tell({ errno: 3 });
+  answer();
+  await clock.advanceAsync(1000);
+  expect(heard).toEqual(['live', 3]);
+
+  hide.fire();
+  await clock.advanceAsync(1000);
+  level1.state.isDown = true;
+  show.fire();
+  await clock.advanceAsync(1000);
+  expect([...new Set(heard)]).toEqual(['live', 3, -1]);
+});
+
+it('serves views by the window’s engines, never more often than five times a second and never less', async () => {
+  const [level1, level2] = [engine('level1'), engine('level2')];
+  const { clock, toView, window, hide, show, view } = viewOf({ level1, level2 });
   const quotes = openViewQuoteSub(view, '{"optimumQuote":"2,1","targetStock":"","setTimeCheck":1000}', true, clock);
   const heard: unknown[] = [];
   await quotes.sub(stock, ({ text }) => void heard.push(text));

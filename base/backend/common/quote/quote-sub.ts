@@ -139,7 +139,11 @@ export class QuoteSub {
   /** One that failed after it had begun may still be known to its engine. */
   private async renew(subscription: Subscription, level: Level): Promise<void> {
     if (subscription.sides[level]?.subId) await this.end(subscription, level);
-    await this.begin(subscription, level);
+    const { subId } = await this.begin(subscription, level);
+    // its caller has the price from before
+    const isOld = Object.values(subscription.sides).every(({ state }) => state === 'failed' || state === 'ended');
+    if (!subId && isOld && !subscription.hasLeft && !this.isHidden)
+      subscription.onStatus({ errno: -1, errmsg: '行情订阅失败' });
   }
 
   private async begin(subscription: Subscription, level: Level): Promise<SubResult> {

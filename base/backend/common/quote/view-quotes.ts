@@ -119,6 +119,10 @@ export class ViewQuotes {
     let subId = '';
     let latest: TradeRow | undefined;
     let timer: Disposable | undefined;
+    /** Whether prices come, said before the view has the subscription's id. */
+    let early: TradeRow | undefined;
+    let isKnown = false;
+    const tellStatus = (data: TradeRow) => this.post({ topic: callback, payload: { data, subId } }, viewId);
     const schedule = () => {
       // the view knows the id only after the reply, which is on its way before any timer
       if (subId && latest) timer ??= this.clock.after(PAUSE, send);
@@ -139,11 +143,17 @@ export class ViewQuotes {
           timer?.dispose();
           timer = latest = undefined;
         }
-        this.post({ topic: callback, payload: { data: status, subId } }, viewId);
+        if (isKnown) tellStatus(status);
+        else early = status;
       },
     );
     subId = result.subId ?? '';
     if (!subId) return result;
+    // before the first price
+    this.clock.after(PAUSE, () => {
+      isKnown = true;
+      if (early && subId) tellStatus(early);
+    });
     const end = () => {
       timer?.dispose();
       subId = '';
