@@ -53,6 +53,12 @@ export function outcomesIn(rows: readonly TradeRow[], answer: LbmAnswer): RowOut
   });
 }
 
+/** What became of a request about one row. Without an answer nobody knows, and the pushes will tell. */
+export function outcomeIn(row: TradeRow, answer: LbmAnswer | undefined): RowOutcome {
+  const [outcome] = answer ? outcomesIn([row], answer) : [];
+  return outcome ?? { row, state: 'unknown', reason: '没有应答，请以最新指令为准' };
+}
+
 /** What is known in the end of what was unknown, or that nothing was heard for long. */
 export const inTheEnd = async (outcome: RowOutcome): Promise<RowOutcome> => (await outcome.later) ?? outcome;
 

@@ -4,7 +4,7 @@ import {
   formatDate,
   type LbmAnswer,
   opTypeConst,
-  outcomesIn,
+  outcomeIn,
   type RowOutcome,
   riskLevel,
   storeEvent,
@@ -96,7 +96,7 @@ export async function ReverseRepoOrderPopup({
 async function send(row: TradeRow): Promise<RowOutcome> {
   const order = repoOrderOf(row, orderAlgorithm, nextOperator(row));
   const answer = await answerTo((callback) => tradeRequestService.reverseRepoOrder(order, callback));
-  return outcomesIn([{ ...row, opType: opTypeConst.BondAntiRepo }], answer)[0]!;
+  return outcomeIn({ ...row, opType: opTypeConst.BondAntiRepo }, answer);
 }
 
 /** Whom the orders are left to, and which of them don't go out. */

@@ -3,7 +3,7 @@ import {
   type Doubt,
   type KeptDoubts,
   type LbmAnswer,
-  outcomesIn,
+  outcomeIn,
   parseStkid,
   type TradeRow,
   textOf,
@@ -82,7 +82,7 @@ export class UnheardConditions {
     this.sent.note(
       key,
       '',
-      answering.then((answer) => outcomesIn([order], answer)[0]!),
+      answering.then((answer) => outcomeIn(order, answer)),
     );
   }
 

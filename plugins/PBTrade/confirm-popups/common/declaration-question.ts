@@ -3,7 +3,7 @@ import {
   type Doubt,
   type LbmAnswer,
   numberOf,
-  outcomesIn,
+  outcomeIn,
   processLog,
   type RowOutcome,
   risk_precalc,
@@ -144,7 +144,6 @@ export class DeclarationQuestion {
     // what the user has read goes out, whatever is filled in meanwhile
     const agreed = input();
     const row = declaredRow(agreed);
-    const unknown: RowOutcome = { row, state: 'unknown', reason: '没有应答，请以最新指令为准' };
     let checked: Checked | undefined;
     try {
       checked = await ready(agreed);
@@ -167,13 +166,13 @@ export class DeclarationQuestion {
       const answering = send({ ...checked.sent, investstrategy: this.confirmation.remark });
       this.host.trace([checked.row]);
       const [answer] = await answering;
-      return (answer && outcomesIn([row], answer)[0]) ?? unknown;
+      return outcomeIn(row, answer);
     } catch (fault) {
       // what the rules find while it is sent never leaves
       const { errorMsg, msg } = Object(fault) as TradeRow;
       if (errorMsg || msg) return { row, state: 'refused', reason: textOf(errorMsg || msg) };
       processLog.error('[openQuestion] it is unknown whether this went out', agreed, fault);
-      return unknown;
+      return outcomeIn(row, undefined);
     } finally {
       this.isGoingOut = false;
     }

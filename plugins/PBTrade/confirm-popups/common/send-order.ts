@@ -5,7 +5,7 @@ import {
   inTheEnd,
   type LbmAnswer,
   numberOf,
-  outcomesIn,
+  outcomeIn,
   processLog,
   sleep,
   type TradeRow,
@@ -223,12 +223,12 @@ export function sendRows(
     }
     try {
       const [answer] = await host.send(requestOf(row));
-      const outcome = outcomeOfRow(row, answer);
+      const outcome = outcomeIn(row, answer);
       if (host.answered) void inTheEnd(outcome).then(host.answered);
       return outcome;
     } catch (error) {
       processLog.error('[sendRows] it is unknown whether this row went out', row, error);
-      return outcomeOfRow(row, undefined);
+      return outcomeIn(row, undefined);
     }
   });
   return Promise.all(sending);
@@ -246,10 +246,4 @@ function leftOut({ accountOf }: SendOrderHost, kept: readonly RowOutcome[]): Ord
 
 export function keep(rows: readonly TradeRow[], reason: string): RowOutcome[] {
   return rows.map((row) => ({ row, state: 'kept', reason: textOf(row['remark']) || reason }));
-}
-
-/** What is unknown here shows in the pushes. */
-function outcomeOfRow(row: TradeRow, answer: LbmAnswer | undefined): RowOutcome {
-  const [outcome] = answer ? outcomesIn([row], answer) : [];
-  return outcome ?? { row, state: 'unknown', reason: '没有应答，请以最新指令为准' };
 }

@@ -6,7 +6,7 @@ import {
   getStkid,
   type LbmAnswer,
   newMessageId,
-  outcomesIn,
+  outcomeIn,
   PBDicts,
   PriceMode,
   type RowOutcome,
@@ -68,5 +68,5 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   orderHost.trace(checked);
   left?.();
   const answer = await answering;
-  return outcomesIn([row], answer)[0]!;
+  return outcomeIn(row, answer);
 }
