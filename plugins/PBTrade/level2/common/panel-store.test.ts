@@ -20,6 +20,7 @@ function open(screen: keyof typeof bookScreens = 'plus', stored = {}, security: 
   const clock = new ManualClock();
   const hub = new TestLevel2Hub();
   const quotes = new Set<(quote: CachedQuote) => void>();
+  const faults = new Set<(fault: string) => void>();
   const asked: number[] = [];
   const kept: [string, unknown][] = [];
   const known = new Map<string, KnownPicture>();
@@ -28,9 +29,10 @@ function open(screen: keyof typeof bookScreens = 'plus', stored = {}, security: 
     ...{ clock, now: () => clock.now(), hub, known, settings },
     securityOf: async (stock) => ({ ...stock, stktype: '0', precision: 2, ...security }) as unknown as Security,
     quoteOf: () => undefined,
-    watchQuote(_stock, onQuote) {
+    watchQuote(_stock, onQuote, onFault) {
       quotes.add(onQuote);
-      return { dispose: () => quotes.delete(onQuote) };
+      faults.add(onFault);
+      return { dispose: () => quotes.delete(onQuote) && faults.delete(onFault) };
     },
     queryQuote: async () => void asked.push(clock.passed()),
     isOpeningAuction: () => false,
@@ -44,7 +46,7 @@ function open(screen: keyof typeof bookScreens = 'plus', stored = {}, security: 
     pictures = 0;
     return count;
   };
-  return { clock, hub, quotes, asked, kept, store, drawn };
+  return { clock, hub, quotes, faults, asked, kept, store, drawn };
 }
 
 test('a hundred books a second are a picture each 100 ms, each of the latest one, and a book that is the same is none', async () => {
@@ -148,6 +150,25 @@ test('ordinary quotes tell the limits, and are followed no longer than that take
   tell({ highprice: 10.05, maxrisevalue: 11, maxdownvalue: 9 });
   expect(store.figures).toMatchObject({ maxrisevalue: 11, maxdownvalue: 9, high: 10.2, low: 9.8 });
   expect(quotes.size).toBe(0);
+});
+
+test('a panel that shows ordinary quotes says when none of them come any more, and one with a book of its source doesn’t', async () => {
+  const { store, hub, clock, quotes, faults } = open('plus', { szL2Source: 'ama' });
+  store.initPbStock(bank);
+  await settle(clock);
+  const tell = () => {
+    for (const onQuote of quotes) onQuote({ ...level1, buyprice1: 9.99 });
+    clock.advance(1000);
+    return store.fault;
+  };
+  const fail = () => {
+    for (const onFault of faults) onFault('网络错误');
+    return store.fault;
+  };
+  expect([tell(), fail(), tell(), fail()]).toEqual(['', '网络错误', '', '网络错误']);
+  hub.book('000001', book);
+  clock.advance(1000);
+  expect([store.fault, fail()]).toEqual(['', '']);
 });
 
 test('without price limits none are shown, and high and low are enough', async () => {

@@ -61,8 +61,8 @@ export interface PanelHost {
   securityOf(stock: ShownStock): Promise<ShownSecurity | undefined>;
   /** The quote that the terminal has of it, unless that is old. */
   quoteOf(stock: ShownStock): CachedQuote | undefined;
-  /** Ordinary live quotes, which also tell the day's limits. */
-  watchQuote(stock: ShownStock, onQuote: (quote: CachedQuote) => void): Disposable;
+  /** Ordinary live quotes, which also tell the day's limits. `onFault` hears why none come any more. */
+  watchQuote(stock: ShownStock, onQuote: (quote: CachedQuote) => void, onFault: (fault: string) => void): Disposable;
   /** Asks the firm for a quote. */
   queryQuote(stock: ShownStock): Promise<TradeRow | undefined>;
   /** The exchange collects orders for its opening price. */
@@ -389,20 +389,28 @@ export class Level2PanelStore implements Disposable {
   trySubLv1(): void {
     const { stock, host } = this;
     if (!this.screen.isPlus || !stock || this.isPaused || this.level1) return;
-    this.level1 = host.watchQuote(stock, (quote) => {
+    const take = (quote: CachedQuote) => {
       if (quote.isOld) return;
       this.updateStockByQuote(quote);
       const { high, low, maxrisevalue, maxdownvalue } = this.figures;
-      // trouble of the source is told, not hidden behind five levels
-      const isAll = !this.isDown && this.sourceType === 'ama' && (!this.hasBook || this.prefersLevel1('ama'));
-      if (isAll) {
+      if (this.isByLevel1) {
         this.quoted = quote;
         this.tryUpdate();
       } else if (this.hasBook && high && low && (this.hasNoLimit || (maxrisevalue && maxdownvalue))) {
         this.level1?.dispose();
         this.level1 = undefined;
       }
+    };
+    this.level1 = host.watchQuote(stock, take, (fault) => {
+      if (!this.isByLevel1) return;
+      this.quoted = undefined;
+      this.setFault(fault);
     });
+  }
+
+  /** Ordinary quotes are all there is. Trouble of the source is told, not hidden behind five levels. */
+  private get isByLevel1(): boolean {
+    return !this.isDown && this.sourceType === 'ama' && (!this.hasBook || this.prefersLevel1('ama'));
   }
 
   /** While the exchange looks for its opening price ordinary quotes are followed anew. */

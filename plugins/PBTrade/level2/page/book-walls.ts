@@ -113,9 +113,10 @@ export class BookWall {
         const quote = tradeCacheStore.quotes.get(market, stkcode);
         return quote?.isOld ? undefined : quote;
       },
-      watchQuote({ market, stkcode }, onQuote) {
+      watchQuote({ market, stkcode }, onQuote, onFault) {
         const watch = new StockRealtime();
         watch.onUpdate((quote) => onQuote(cachedQuoteOf(market, quote as QuoteRecord)));
+        watch.onFailure((failure) => failure && onFault(failure.text));
         watch.set(fixMarket(market), stkcode);
         return watch;
       },
