@@ -612,3 +612,14 @@ describe('fields', () => {
     await expect.poll(() => page.getByRole('tooltip').count()).toBe(0);
   });
 });
+
+it('a list that is left and opened again says what it is searched for', async () => {
+  await show('query-lists');
+  const security = page.getByRole('search').getByLabel('证券');
+  await security.fill('600519');
+  await security.press('Enter');
+  const chosen = await security.inputValue();
+  expect(chosen).toContain('600519');
+  for (const tab of ['持仓', '委托']) await page.getByRole('radio', { name: tab }).check({ force: true });
+  expect(await security.inputValue()).toBe(chosen);
+});

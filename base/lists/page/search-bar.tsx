@@ -2,6 +2,7 @@ import { type ReactNode, type Ref, useEffect, useEffectEvent, useImperativeHandl
 import { isRecord, textOf } from '../../core/common/trade/row';
 import { savedLooks } from '../../ui/common/layout/saved-looks';
 import { MultipleCombobox, SingleCombobox } from '../../ui/page/fields/comboboxes';
+import type { Security } from '../../ui/page/fields/stock-field';
 import { StockInput } from '../../ui/page/fields/stock-input';
 import { Button } from '../../ui/page/kit/button';
 import { classes } from '../../ui/page/kit/classes';
@@ -92,9 +93,19 @@ export function SearchBar(props: SearchBarProps) {
 
 function startOf(items: readonly SearchItem[], kept: Choices | undefined): Choices {
   const shown = items.map(({ key, defaultShow = true }) => [key, kept?.shown[key] ?? defaultShow]);
-  const values = items.map(({ key, config }) => [key, kept?.values[key] ?? config?.defaultValue]);
+  const values = items.map((item) => [item.key, offered(item, kept?.values[item.key]) ?? item.config?.defaultValue]);
   return { shown: Object.fromEntries(shown), values: Object.fromEntries(values) };
 }
+
+/** What can't be chosen any more isn't shown as chosen, and must not keep rows away either. */
+function offered({ type, config = {} }: SearchItem, kept: unknown): unknown {
+  if (type !== 'select' || kept === undefined) return kept;
+  const codes = new Set(optionsOf(config).map(({ value }) => textOf(value)));
+  const left = [kept].flat().filter((value) => codes.has(textOf(value)));
+  return Array.isArray(kept) ? left : left[0];
+}
+
+const optionsOf = ({ options, option = [] }: NonNullable<SearchItem['config']>) => options ?? option;
 
 interface ControlProps {
   item: SearchItem;
@@ -104,7 +115,8 @@ interface ControlProps {
 }
 
 function SearchControl({ item: { label, type, config = {} }, isWrong, value, onChange }: ControlProps) {
-  const { placeholder = label, options = config.option ?? [], isMulti, mulTitle = '全部' } = config;
+  const { placeholder = label, isMulti, mulTitle = '全部' } = config;
+  const options = optionsOf(config);
   const field = {
     placeholder,
     'aria-label': label,
@@ -112,7 +124,13 @@ function SearchControl({ item: { label, type, config = {} }, isWrong, value, onC
     className: classes(config.className, isWrong && 'error'),
   };
   if (type === 'stockInput') {
-    return <StockInput {...field} onInputStock={(stock) => onChange(stock.stkcode ? stock : undefined)} />;
+    return (
+      <StockInput
+        {...field}
+        value={isRecord(value) ? (value as unknown as Security) : ''}
+        onInputStock={({ stkcode, market, name }) => onChange(stkcode ? { stkcode, market, name } : undefined)}
+      />
+    );
   }
   if (type !== 'select') {
     return <TextField {...field} value={textOf(value)} onChange={({ target }) => onChange(target.value.trim())} />;

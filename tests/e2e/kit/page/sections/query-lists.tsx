@@ -35,12 +35,15 @@ const stored: Partial<Record<RecordKind, Row[]>> = {
 function find({ kind, filter = '', orders = [] }: { kind: RecordKind; filter?: Filter; orders?: OrderBy[] }): Row[] {
   const { text, params } = typeof filter === 'string' ? { text: filter, params: [] } : filter;
   const left = [...params];
-  const tests = text.split(' AND ').flatMap((part) => {
-    const [column = '', sign] = part.split(' ');
-    const values = left.splice(0, part.split('?').length - 1).map(String);
-    if (!column || column.startsWith('is')) return [];
-    return (row: Row) => values.includes(String(row[column])) === (sign !== '!=');
-  });
+  const tests = text
+    .replace(/^\(|\)$/g, '')
+    .split(' AND ')
+    .flatMap((part) => {
+      const [column = '', sign] = part.split(' ');
+      const values = left.splice(0, part.split('?').length - 1).map(String);
+      if (!column || column.startsWith('is')) return [];
+      return (row: Row) => values.includes(String(row[column])) === (sign !== '!=');
+    });
   const [order] = orders;
   const rows = (stored[kind] ?? []).filter((row) => tests.every((passes) => passes(row)));
   if (!order) return rows;
@@ -74,7 +77,7 @@ const searchList: SearchItem[] = [
       ],
     },
   },
-  { key: 'stkcode', label: '证券代码', type: 'input' },
+  { key: 'stock', label: '证券', type: 'stockInput' },
 ];
 const actions = cancelActions({
   async cancel(orders) {
