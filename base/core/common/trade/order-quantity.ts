@@ -5,7 +5,7 @@ import { PBDicts } from '../vocabulary/pbdicts';
 import type { Account, Security, TradeCache } from './cache';
 import { calcBuyAvl, calcMinUtil, DEPOSIT_RATE } from './quantities';
 import { numberOf } from './row';
-import { isBondStkType } from './security-kinds';
+import { isBondStkType, isHKMarket } from './security-kinds';
 
 export interface OrderQuantityInput {
   asset: Account;
@@ -39,8 +39,13 @@ export function getAvailableQuantity(cache: Pick<TradeCache, 'holding'>, input: 
   return isToFixed ? calcMinUtil(available, unit) : available;
 }
 
-/** What an account can spend on securities. On credit it is less than what it has. */
+/** Which of its balances an account buys securities with. On credit it is less than what it has; Hong Kong is paid two days later. */
+export function balanceForBuying(asset: Account, market = ''): string {
+  if (isHKMarket(market)) return PBDicts.FN_T2INSASSETAVL;
+  return asset.isCreditAsset() ? PBDicts.FN_ASSURE_ENBUY_BALANCE : PBDicts.FN_T1INSASSETAVL;
+}
+
+/** What an account can spend on securities here. */
 export function moneyForBuying(asset: Account): number {
-  const balance = asset.isCreditAsset() ? PBDicts.FN_ASSURE_ENBUY_BALANCE : PBDicts.FN_T1INSASSETAVL;
-  return numberOf(asset.detail?.[balance]) || 0;
+  return numberOf(asset.detail?.[balanceForBuying(asset)]) || 0;
 }

@@ -2,8 +2,12 @@ import {
   type Account,
   accountBusiFlag,
   add,
+  Dict,
   PBDicts as F,
+  formatQty,
   ftPositionType,
+  isFtMarket,
+  isStockOptionStkType,
   marketType,
   numberOf,
   parseStkid,
@@ -52,6 +56,25 @@ export function heldQty(
         textOf(row[F.FN_DIRECTION]) !== ftPositionType.Short,
     );
   return add(0, ...whole.map((row) => numberOf(row[field]) || 0));
+}
+
+const { ftPositionTypeToCn, stockOptionHoldDirection } = Dict;
+
+/** The same in words: contracts are held on several sides, which are no sum. */
+export function heldText(
+  cache: Pick<RulesCache, 'holdingsOf'>,
+  { projectid, market, stkcode }: { projectid: unknown; market: string; stkcode: string },
+): string {
+  const sides = new Map<string, number>();
+  for (const row of cache.holdingsOf(projectid, market, stkcode)) {
+    if (numberOf(row[F.FN_SCHEMEID])) continue;
+    const isOption = isStockOptionStkType(textOf(row[F.FN_STKTYPE]));
+    const names: TradeRow = isOption ? stockOptionHoldDirection : isFtMarket(market) ? ftPositionTypeToCn : {};
+    const side = textOf(names[textOf(row[F.FN_DIRECTION])]);
+    sides.set(side, add(sides.get(side) ?? 0, numberOf(row[F.FN_STKHOLDQTY]) || 0));
+  }
+  const held = [...sides].filter(([, qty]) => qty).map(([side, qty]) => `${side} ${formatQty(qty)}`.trim());
+  return held.join(' / ') || '0';
 }
 
 /** What has been bought and sold today, as far as the holding has been told: on all cards, as instructions name none. */

@@ -1,6 +1,7 @@
 import type { CachedQuote } from '@ob/trade';
 import {
   ApproveResult,
+  balanceForBuying,
   decimalsOfPrice,
   PBDicts as F,
   formatMoneyDefault,
@@ -13,16 +14,17 @@ import {
   isHedge,
   numberOf,
   priceDecimals,
+  storeEvent,
   type TradeRow,
   textOf,
   toFixed,
 } from '@ob/trade';
 import { Button, formatWithDatatype } from '@ob/ui';
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
 import { rowHost } from '../../lists/page/list-host';
-import { heldQty } from '../../rules/common/holdings';
+import { heldText } from '../../rules/common/holdings';
 import { detailColumns } from '../common/approval-columns';
 import { approvalKindOf } from '../common/approval-kinds';
 import { kindLook } from '../common/approval-lists';
@@ -44,12 +46,36 @@ function ofBusiness(row: TradeRow): [label: string, value: string][] {
   return facts.map(({ label, value }) => [label, value || '--']);
 }
 
+/** What was told of the instruction's account, and nothing where its records aren't there yet. */
+function moneyFor(row: TradeRow): string {
+  const account = tradeCacheStore.asset(row[F.FN_PROJECTID]);
+  const money = account?.detail?.[balanceForBuying(account, textOf(row[F.FN_MARKET]))];
+  const isKnown = textOf(money) !== '' && !tradeCacheStore.lacksRecords(row[F.FN_PROJECTID]);
+  return isKnown ? formatMoneyDefault(numberOf(money), 2) : '--';
+}
+
+function heldOf({ projectid, market, stkcode }: TradeRow): string {
+  if (tradeCacheStore.lacksRecords(projectid)) return '--';
+  return heldText(tradeCacheStore, { projectid, market: textOf(market), stkcode: textOf(stkcode) });
+}
+
+function followAccounts(changed: () => void): () => void {
+  const events = [storeEvent.FundProjectCombChange, storeEvent.StkholdChange, storeEvent.LoadingProgress];
+  const listening = [
+    ...events.map((event) => tradeCacheStore.on(event, changed)),
+    tradeCacheStore.onOwnRecords(changed),
+  ];
+  return () => {
+    for (const one of listening) one.dispose();
+  };
+}
+
 /** What has to be known of one instruction before it is answered. `inHand`: where it can be, here. */
 export function InstrDetail({ row, inHand }: { row: TradeRow; inHand?: InHand | undefined }) {
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const { quote, fault } = useQuote(market, stkcode);
-  const account = tradeCacheStore.asset(row[F.FN_PROJECTID]);
-  const held = heldQty(tradeCacheStore, { projectid: row[F.FN_PROJECTID], market, stkcode });
+  const money = useSyncExternalStore(followAccounts, () => moneyFor(row));
+  const held = useSyncExternalStore(followAccounts, () => heldOf(row));
   const price = numberOf(row[F.FN_INSTRPRICE]);
   const decimals = priceDecimals(tradeCacheStore, market, stkcode);
   const { isRate } = execFieldsOf(row);
@@ -62,8 +88,8 @@ export function InstrDetail({ row, inHand }: { row: TradeRow; inHand?: InHand | 
       '最新价',
       quote?.lastprice ? `${written(quote.lastprice)}${quote.isOld || fault ? '（非最新）' : ''}` : fault || '--',
     ],
-    ['可用资金', account?.detail ? formatMoneyDefault(numberOf(account.detail[F.FN_T1INSASSETAVL]) || 0, 2) : '--'],
-    ['现有持仓', formatQty(held)],
+    ['可用资金', money],
+    ['现有持仓', held],
     [
       '已委托 / 已成交',
       `${formatQty(numberOf(row[F.FN_ORDERQTY]) || 0)} / ${formatQty(numberOf(row[F.FN_MATCHQTY]) || 0)}`,
