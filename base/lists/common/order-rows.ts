@@ -1,5 +1,6 @@
 import { sub } from '../../core/common/decimal';
 import { isMoneyMovement, isRepurchaseAgreement } from '../../core/common/trade/flags';
+import { getPassthroughParameFromInstr } from '../../core/common/trade/ori-param-value';
 import { getBsflagColor, getBsflagName, getStkName } from '../../core/common/trade/record-display';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import { Dict } from '../../core/common/vocabulary/captions';
@@ -24,7 +25,11 @@ const isFund = (row: TradeRow) => textOf(row[F.FN_MARKET]) === marketType.CW;
 const isByQuantity = (row: TradeRow) => flagOf(row) === flag.JJSH || flagOf(row) === flag.JJZH;
 const quantity = (field: string) => (row: TradeRow) => (isFund(row) && !isByQuantity(row) ? 0 : row[field]);
 
-export function orderValues(host: RowHost): Readonly<Record<string, ValueOf>> {
+interface OrderHost extends RowHost {
+  instruction?(kid: unknown): TradeRow | undefined;
+}
+
+export function orderValues(host: OrderHost): Readonly<Record<string, ValueOf>> {
   return {
     ...accountValues(host),
     [F.FN_ORDERTIME_S]: (row: TradeRow) => row[F.FN_ORDERTIME],
@@ -44,7 +49,7 @@ export function orderValues(host: RowHost): Readonly<Record<string, ValueOf>> {
     [F.FN_ORDERSTATUS_S]: (row: TradeRow) => (Dict.order_status as Captions)[textOf(row[F.FN_ORDERSTATUS])] ?? '',
     [F.FN_AVG_MATCHPRIVE]: (row: TradeRow) => averagePrice(row, 3),
     [F.FN_MATCHQTY_ORDERQTY]: orderProgress,
-    [F.FN_HS_CLEARFEE]: (row: TradeRow) => orderFee(row, host.isRepoFeeExternal?.() ?? false),
+    [F.FN_HS_CLEARFEE]: (row: TradeRow) => orderFee(row, host),
   };
 }
 
@@ -74,12 +79,14 @@ export function orderProgress(row: TradeRow): number {
   return isMoved ? 100 : progressOf(row[F.FN_MATCHQTY], row[F.FN_ORDERQTY]);
 }
 
-function orderFee(row: TradeRow, isExternal: boolean): unknown {
+function orderFee(row: TradeRow, host: OrderHost): unknown {
   if (!isRepurchaseAgreement(flagOf(row))) return row[F.FN_HS_CLEARFEE];
-  if (isExternal) return row[F.FN_EXT_TRADEFEE_SYNC];
+  if (host.isRepoFeeExternal?.()) return row[F.FN_EXT_TRADEFEE_SYNC];
   const fee = numberOf(row[F.FN_HS_CLEARFEE]) || 0;
-  // a repo that is bought back pays its interest with its fee
-  return flagOf(row) === flag.XYZHGGH && fee ? sub(fee, numberOf(row[F.FN_REPUR_EX_INTEREST]) || 0) : fee;
+  if (flagOf(row) !== flag.XYZHGGH || !fee) return fee;
+  // a repo that is bought back pays its interest with its fee, and only its instruction tells how much that is
+  const terms = getPassthroughParameFromInstr(host.instruction?.(row[F.FN_INSTRKID]) ?? {});
+  return sub(fee, numberOf(terms[F.FN_REPUR_EX_INTEREST]) || 0);
 }
 
 const statusColors: Captions = {

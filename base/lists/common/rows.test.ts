@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { ManualClock } from '../../core/common/clock';
 import type { TradeRow } from '../../core/common/trade/row';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { bsFlagConst } from '../../core/common/vocabulary/trade-types';
 import { type PageColumn, pageColumns } from './column-table';
 import { adjustRepayment, instrKindOf, instrKinds } from './instr-kinds';
 import { instrGroupValues, instrValues } from './instr-rows';
@@ -98,6 +99,13 @@ test.each<[string, TradeRow, string, unknown]>([
 ])('an order shows %s', (_what, row, field, value) => {
   const order = { [F.FN_BSFLAG]: '0B', [F.FN_ORDERPRICE]: 10, [F.FN_MARKET]: '1', ...row };
   expect(orderValues(host)[field]!(order)).toBe(value);
+});
+
+test('the fee of a repo that is bought back has none of the interest that its instruction tells', () => {
+  const terms = JSON.stringify({ Repurchase: { interest: '2054.79' } });
+  const instruction = (kid: unknown) => (kid === '9_0' ? { [F.FN_ORI_PARAM_VALUE_INSTR_STK]: terms } : undefined);
+  const order = { [F.FN_BSFLAG]: bsFlagConst.XYZHGGH, [F.FN_HS_CLEARFEE]: 2064.79, [F.FN_INSTRKID]: '9_0' };
+  expect(orderValues({ ...host, instruction })[F.FN_HS_CLEARFEE]!(order)).toBe(10);
 });
 
 test('businesses change what follows from their flags', () => {
