@@ -321,9 +321,10 @@ export class PBAgent {
 
   private pass(message: TopicMessage): void {
     const { handler } = this.host;
+    // a notice is kept under its own kind and among all notices, each of which numbers those that have no number
+    const among = message.topic.includes('notice.') && { ...message, topic: 'notice' };
     handler.send(message);
-    // a notice is kept under its own kind and among all notices
-    if (message.topic.includes('notice.')) handler.send({ ...message, topic: 'notice' });
+    if (among) handler.send(among);
   }
 
   /** Rows that are not what the firm sends everywhere else are told once. */

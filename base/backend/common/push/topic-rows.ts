@@ -30,11 +30,12 @@ export class TopicRows {
     this.newest.set(topic, known);
     // notices have their number as text
     let mid = numberOf(message.mid);
-    return message.data.filter((row, index) => {
+    const isNewest = mid === -1;
+    const newer = message.data.filter((row, index) => {
       row['kid'] ||= keyOf(topic, row, `${topic}-${message.mid}-${index}-${message.subid}`);
       const newest = known.get(row['kid']);
-      // the terminal's own messages have no number, and are as new as can be
-      if (mid === -1) mid = newest ? newest + 1 : 0;
+      // one without a number is as new as can be: each of its records goes before what there is of it
+      if (isNewest) mid = Math.max(mid, newest === undefined ? 0 : newest + 1);
       if (newest && mid <= newest) {
         processLog.debug('[PBAgent.msgpub] [mid <= maxmids]', topic, row['kid'], mid, newest);
         return false;
@@ -42,6 +43,9 @@ export class TopicRows {
       known.set(row['kid'], mid);
       return true;
     });
+    // who keeps the records tells by it which is newer
+    if (isNewest) message.mid = mid;
+    return newer;
   }
 }
 
