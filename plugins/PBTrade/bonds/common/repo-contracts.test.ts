@@ -10,7 +10,7 @@ test('agreed repos tell their rate as a fraction and their money, those of the m
   expect(shown({ bsflag: '0b', matchprice: 0.025, matchqty: 1000, matchamt: 90_000, matchtime: 93015 })).toEqual([
     ...['2.500%', '90,000.00', '09:30:15'],
   ]);
-  expect(shown({ bsflag: '0Q', matchprice: '2.5', matchqty: '1000', matchtime: '143015123' })).toEqual([
+  expect(shown({ bsflag: '0Q', matchprice: '2.5', matchqty: 1000, matchamt: 0, matchtime: '143015123' })).toEqual([
     ...['2.500%', '100,000.00', '14:30:15.123'],
   ]);
 });

@@ -8,7 +8,6 @@ import {
   formatMoneyDefault,
   formatPercent,
   getBsflagColor,
-  isBlankValue,
   isRepurchaseAgreement,
   isSZBondLendingAgreement,
   type ListDescription,
@@ -50,9 +49,9 @@ export function rateOf({ bsflag, matchprice }: TradeRow): number {
   return isRepurchaseAgreement(textOf(bsflag)) ? rate : div(rate, 100);
 }
 
-/** The money: of agreed repos it isn't the face value of what is pledged. */
+/** The money: of agreed repos it isn't the face value of what is pledged. What isn't told is pushed as 0. */
 export function amountOf({ matchamt, matchqty }: TradeRow): number {
-  return isBlankValue(matchamt) ? mul(numberOf(matchqty) || 0, BOND_FACE) : numberOf(matchamt);
+  return numberOf(matchamt) || mul(numberOf(matchqty) || 0, BOND_FACE);
 }
 
 /** As it is stored or as it is shown. */
