@@ -35,6 +35,10 @@ const cards: readonly GridColumn[] = [
   { title: F.FN_SECUID, label: '股东卡编号', width: 124, minWidth: 118 },
   { title: F.FN_EX_ACCOUNTTYPE, label: '类型', width: 48, minWidth: 44, sortable: false },
 ];
+const balancesOfCards: readonly GridColumn[] = [
+  { title: F.FN_EXT_FROZEN_BALANCE, label: '冻结资金', dataType: 'money', width: 118, minWidth: 106, hide: true },
+  { title: F.FN_LONG_MKTVALUE, label: '持仓市值', dataType: 'money', width: 118, minWidth: 106, hide: true },
+];
 const professional: GridColumn = { title: 'prof_flag', label: '专业投资者', width: 78 };
 
 const agency: GridColumn = { title: 'mm_status', label: '免密状态', width: 78, sortable: false };
@@ -60,6 +64,7 @@ export function columnsFor(wishes: ColumnWishes): readonly GridColumn[] {
     // there is no room for all
     if (figures?.length && column.title === F.FN_NETASSET) return [{ ...column, hide: true }];
     if (hasCards && column.title === F.FN_T1INSASSETAVL) return [...cards, column];
+    if (hasCards && column.title === F.FN_FULLASSET) return [column, ...balancesOfCards];
     // there is no room for all: the card tells the account
     if (hasCards && isOfAccount.has(column.title)) return [{ ...column, hide: true }];
     return isForProfessionals && column.title === F.FN_EX_ACCOUNT_STATUS ? [professional, column] : [column];
@@ -114,7 +119,12 @@ export const AccountGrid = extendConfig()({
     if (label === ORDERED) return row['isOver'] ? 'error-info' : row[ORDERED] === '—' ? 'gray' : 'highlight';
     if (label === agency.title) return row[label] === '正常' ? 'gray' : 'error-info';
     if (label === F.FN_EX_ACCOUNT_STATUS) return row[label] === '已激活' ? 'gray' : 'error-info';
-    return looks[label] ?? (columns.some(({ title, dataType }) => title === label && dataType) ? 'data' : 'text-left');
+    return (
+      looks[label] ??
+      ([...columns, ...balancesOfCards].some(({ title, dataType }) => title === label && dataType)
+        ? 'data'
+        : 'text-left')
+    );
   },
 });
 

@@ -50,7 +50,10 @@ const TICKED = 'ObTradeFundSelectedAccount';
 const TICKED_CARDS = 'TradeFundSelectedAccount';
 /** In ms. */
 const ADD_UP_EVERY = 250;
-const balances = [F.FN_T1INSASSETAVL, F.EXT_FETCH_BALANCE, F.FN_NETASSET, F.FN_FULLASSET];
+const balances = [
+  ...[F.FN_T1INSASSETAVL, F.EXT_FETCH_BALANCE, F.FN_NETASSET, F.FN_FULLASSET],
+  ...[F.FN_EXT_FROZEN_BALANCE, F.FN_LONG_MKTVALUE],
+];
 const searchable = [F.FN_Ft_PROJECTNAME, F.FN_FUNDNAME, F.FN_EX_FUNDACCT, F.FN_PROJECTID, F.FN_SECUID];
 
 export interface TradeAccountsOptions {
