@@ -135,6 +135,18 @@ test('what would end on a holiday is not sent: the form shows the day that was c
   expect([order.form.values, sent]).toMatchObject([{ buybackMatchdate: '20260112', buybackDays: '12' }, []]);
 });
 
+test('what was filled in the day before is not sent with days that lead to another last day', async () => {
+  const { order, sent } = await declare(shanghai, (order) => {
+    type(order, { stock: first, num: '1000', ratio: '95', price: '2', buybackDays: '7', projectid: 1, ...partner });
+    // seven days from yesterday
+    order.form.set({ buybackMatchdate: '20260106' });
+  });
+  expect([order.form.values, sent]).toMatchObject([{ buybackMatchdate: '20260106', buybackDays: '6' }, []]);
+  expect(order.form.errorMsg).toContain('改为6天');
+  await order.form.submit();
+  expect(sent).toMatchObject([{ inssubparam_xygh: { bb_days: 6, bb_matchdate: 20260106 } }]);
+});
+
 test('a loan names its pledge with the face value, and too small a pledge is refused', async () => {
   const other = { trdrivaltrader: 'Z9', trdrivalinvestor: 'WI001', trdrivalcompany: '9001' };
   const borrow = (instrqty: string) =>

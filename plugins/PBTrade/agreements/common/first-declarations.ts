@@ -232,13 +232,18 @@ export const termFields = (
   },
 ];
 
-/** What ends on a holiday can't be sent: the user chooses another day and looks at the form once more. */
+/**
+ * What ends on a holiday can't be sent: the user chooses another day and looks at the form once more. So he does when midnight
+ * has passed since he filled it in, and its days no longer lead to its last day.
+ */
 export async function endsOnTradeDay(order: DeclaredOrder, desk: AgreementDesk): Promise<boolean> {
   const date = fieldOf(order, 'buybackMatchdate');
   const day = await desk.tradeDay(date);
-  if (day === date) return true;
   const buybackDays = desk.calc.getBuybackDays({ from: desk.today(), to: day });
+  const isOfToday = Number(buybackDays) === Number(fieldOf(order, 'buybackDays'));
+  if (day === date && isOfToday) return true;
   if (day) order.form.set({ buybackMatchdate: day, buybackDays });
+  if (day === date) order.form.invalidate(`期限不是从今天算起的，已按到期日改为${buybackDays}天，未申报，请核对`);
   return false;
 }
 
