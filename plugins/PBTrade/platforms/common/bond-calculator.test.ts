@@ -20,8 +20,9 @@ function open(netpriceflag = '0') {
     { stock: observableRef, takePrice: false },
   ) as unknown as DeclaredOrder & { takePrice: ReturnType<typeof vi.fn> };
   const cache = { stock: () => bond, bond: () => ({ netpriceflag, nextbondintr: 0.5 }) } as never;
-  const calculator = new BondCalculator(order, { ask, cache, today: () => '20270104' });
-  return { order, ask, calculator, stop: toDisposable(() => calculator.dispose()) };
+  const day = { today: '20270104' };
+  const calculator = new BondCalculator(order, { ask, cache, today: () => day.today });
+  return { day, order, ask, calculator, stop: toDisposable(() => calculator.dispose()) };
 }
 
 test('a yield in percent is asked as a fraction, and the form gets the price as its bond is quoted', async () => {
@@ -76,6 +77,16 @@ test('another bond has another price', async () => {
   await calculator.form.submit();
   runInAction(() => Object.assign(order, { stock: { ...bond, stkcode: '148002' }, stockKey: '0:148002' }));
   expect([calculator.reckoned, calculator.price]).toEqual([undefined, 100.5]);
+});
+
+test('the next morning the price of the day before is old, and another bond is settled on the new day', async () => {
+  const { day, order, calculator } = open();
+  calculator.form.set({ ytm: '2' });
+  await calculator.form.submit();
+  day.today = '20270105';
+  expect([calculator.isOld, calculator.canTake]).toEqual([true, false]);
+  runInAction(() => Object.assign(order, { stock: { ...bond, stkcode: '148002' }, stockKey: '0:148002' }));
+  expect(calculator.form.values.settledate).toBe('20270105');
 });
 
 test('until one is reckoned the market has the price, or who has typed one', () => {

@@ -78,12 +78,19 @@ export class BondCalculator implements Disposable {
     this.follow = toDisposable(
       reaction(
         () => order.stockKey,
-        () => runInAction(() => (this.reckoned = undefined)),
+        () => this.beginAnew(),
       ),
     );
   }
 
-  /** Another day or yield stands there than the price was reckoned for. */
+  /** Forms stay open overnight: yesterday settles nothing any more. */
+  private beginAnew(): void {
+    const [{ settledate }, today] = [this.form.values, this.host.today()];
+    runInAction(() => (this.reckoned = undefined));
+    if (settledate < today) this.form.set({ settledate: today });
+  }
+
+  /** Another day or yield stands there than the price was reckoned for, or another day has begun. */
   get isOld(): boolean {
     return this.reckoned !== undefined && this.reckoned.of !== this.question;
   }
@@ -132,7 +139,7 @@ export class BondCalculator implements Disposable {
 
   private get question(): string {
     const { settledate, ytm } = this.form.values;
-    return [this.order.stockKey, settledate, ytm].join();
+    return [this.order.stockKey, settledate, ytm, this.host.today()].join();
   }
 
   private async calculate(): Promise<void> {
