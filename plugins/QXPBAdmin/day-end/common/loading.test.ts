@@ -45,6 +45,28 @@ test('a file goes along when it is here, else the firm takes its own; without ei
   expect([paramsOf(F.SECU_INIT_RUN).length, page.tableData[0]!['state']]).toEqual([2, '3']);
 });
 
+test('a kind that two markets have in common has a file for each, and only those of ticked markets are loaded', async () => {
+  const files = ['0', '1'].map((market) => ({ pathid: 5, market, path: `/${market}`, valid: '1' }));
+  firm.answers = (funcid) => {
+    if (funcid === F.SECU_INIT_PATHID_QUERY) {
+      return { data: files.map(({ pathid, market }) => ({ pathid, market, xh: market, pathid_s: '证券' })) };
+    }
+    return { data: funcid === F.SECU_INIT_FILE_QUERY ? files : [{ percent: 100 }] };
+  };
+  const page = new SecuInit({
+    ...{ ...firm.host, markets: () => ['0', '1'].map((value) => ({ value, label: value })) },
+    ...{ existing: async () => [], read: async () => '' },
+  });
+  await page.start();
+  expect([page.pathidOptions.length, page.tableData.length]).toEqual([1, 2]);
+  page.checkMarkets(['1']);
+  expect(page.pathidOptions.map(({ label }) => label)).toEqual(['1 - 证券']);
+  await page.run();
+  expect(paramsOf(F.SECU_INIT_RUN)).toMatchObject([{ market: '1', pathid: 5 }]);
+  page.checkMarkets(['0', '1']);
+  expect(page.tableData.map(({ state }) => state)).toEqual(['1', '2']);
+});
+
 test('a link whose answer comes too late is broken, whatever it says, and no run begins beside another', async () => {
   firm.answers = (funcid) =>
     funcid === F.NET_LINK_QUERY ? { data: [{ fundacct: '1' }, { fundacct: '2' }] } : undefined;

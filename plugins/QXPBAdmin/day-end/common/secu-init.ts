@@ -64,13 +64,24 @@ export class SecuInit {
   get pathidOptions(): readonly Kind[] {
     const known = new Set<string>();
     return this.allPathidOptions.filter(({ value, market }) => {
-      const isNew = this.checkedListMarket.includes(market) && !known.has(value);
+      if (!this.checkedListMarket.includes(market) || known.has(value)) return false;
       known.add(value);
-      return isNew;
+      return true;
     });
   }
   get tableData(): readonly TradeRow[] {
-    return this.all.filter(({ pathid }) => this.checkedListPathid.includes(textOf(pathid)));
+    return this.all.filter((row) => {
+      const market = this.kindOf(row)?.market;
+      // several markets may have a kind in common
+      const isWanted = market === undefined || this.checkedListMarket.includes(market);
+      return isWanted && this.checkedListPathid.includes(textOf(row['pathid']));
+    });
+  }
+
+  /** What a file is for. */
+  kindOf({ market, pathid }: TradeRow): Kind | undefined {
+    const kinds = this.allPathidOptions.filter(({ value }) => value === textOf(pathid));
+    return kinds.find((kind) => kind.market === textOf(market)) ?? (kinds.length > 1 ? undefined : kinds[0]);
   }
 
   /** Kinds come and go with their markets. */
@@ -136,8 +147,7 @@ export class SecuInit {
     this.handlerForTableData('ready', rows);
     await this.log.doInBatch({
       ...{ title: '证券初始化', rows, isHeld: () => !this.isTaskRun },
-      titleOf: ({ pathid }) =>
-        this.allPathidOptions.find(({ value }) => value === textOf(pathid))?.label ?? textOf(pathid),
+      titleOf: (row) => this.kindOf(row)?.label ?? textOf(row['pathid']),
       workOf: (row) => this.secuInitRunner(row),
       changed: (event, { kid }, isSuccess, percent) =>
         this.handlerForTableData(event, [{ kid, ...(percent && { percent }) }], isSuccess),
@@ -194,7 +204,7 @@ export class SecuInit {
 
   private async ask(alertErr: boolean): Promise<readonly TradeRow[] | undefined> {
     const rows = await rowsFrom(this.host, ADMIN_PAGE_LBM.SECU_INIT_FILE_QUERY, {}, { alertErr });
-    return rows?.map((row) => ({ ...row, kid: textOf(row['pathid']) }));
+    return rows?.map((row) => ({ ...row, kid: `${textOf(row['market'])}:${textOf(row['pathid'])}` }));
   }
 }
 

@@ -59,7 +59,6 @@ async function chooseFile(row: TradeRow): Promise<void> {
 
 function viewOf(row: TradeRow): TradeRow {
   const state = textOf(row['state']);
-  const kind = secuInit.allPathidOptions.find(({ value }) => value === textOf(row['pathid']));
   return {
     ...{ ...row, passflag: looked(results[textOf(row['passflag'])]), state: looked(states[state]) },
     market: ofDictionary('4', row['market']),
@@ -74,7 +73,7 @@ function viewOf(row: TradeRow): TradeRow {
       </span>
     ),
     percent: <ProgressBar type={state === failed ? 'failed' : 'green'} progress={Number(row['percent']) || 0} />,
-    pathid: kind?.label ?? row['pathid'],
+    pathid: secuInit.kindOf(row)?.label ?? row['pathid'],
     ...{ pathtype: ofDictionary('70021', row['pathtype']), fileflag: ofDictionary('14000', row['fileflag']) },
     valid: textOf(row['valid']) === '1' ? '存在' : '不存在',
   };
