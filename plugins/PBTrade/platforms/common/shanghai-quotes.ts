@@ -133,7 +133,10 @@ const cellClass = (field: string) =>
   /^(buy|sale)(netprice|qty)$/.test(field) ? `${field.startsWith('buy') ? 'red' : 'green'} data` : plain(field);
 
 const keyed = (rows: readonly TradeRow[]) =>
-  rows.map((row) => ({ ...row, kid: ['stkcode', 'buyordersno', 'saleordersno'].map((name) => row[name]).join('_') }));
+  rows.map((row) => ({
+    ...{ ...row, market: marketType.sh },
+    kid: ['stkcode', 'buyordersno', 'saleordersno'].map((name) => row[name]).join('_'),
+  }));
 
 /** `isAnswered`: by a click. */
 function quoteList(host: QuoteHost, funcid: number, isAnswered: boolean) {

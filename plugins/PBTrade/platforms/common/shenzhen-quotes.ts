@@ -235,7 +235,10 @@ function marketList(host: QuoteHost) {
     if (asked.length && failed.length === asked.length) throw failed[0];
     const rows = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []));
     const found = new Map(
-      rows.map((row) => [textOf(row['exec_id']), { ...withSecurity(row, marketType.sz), kid: textOf(row['exec_id']) }]),
+      rows.map((row) => {
+        const kid = [row['quote_id'], row['exec_id']].map(textOf).join('_');
+        return [kid, { ...withSecurity(row, marketType.sz), kid }];
+      }),
     );
     const incomplete = asked.filter((_account, index) => answers[index]!.status === 'rejected');
     return { rows: [...found.values()], note: incompleteNote(incomplete, '成交行情') };
