@@ -316,3 +316,11 @@ it('asks for the quotes of many projects in parts', async () => {
   expect(await quotes).toHaveLength(3);
   expect((await quotes)[0]).toMatchObject({ code: '000001', lastprice: 5, onlylastprice: 0, roc: '1.23%' });
 });
+
+it('tells whoever shows or asks about watched securities that the firm has changed them', () => {
+  const heard = vi.fn();
+  const listening = messages.on(messages.event.monitorStockUpdate, heard);
+  messages.receive({ type: 'FINAL', payload: { topic: 'monitorStockUpdate', data: { data: [] } } });
+  listening.dispose();
+  expect(heard).toHaveBeenCalledOnce();
+});

@@ -41,6 +41,7 @@ export const MSG_EVENTS = {
   assetIncr: 'asset.INCR',
   assetPushSync: 'asset.push.sync',
   multit0userinfo: 'multit0userinfo',
+  /** The exchanges or the firm keep an eye on other securities now. */
   monitorStockUpdate: 'monitorStockUpdate',
   cacheAssetsUpdate: 'cacheAssetsUpdate',
   stkholdINCR: 'stkhold.INCR',

@@ -354,6 +354,7 @@ const RAISED = [
   MSG_EVENTS.instanceChange,
   MSG_EVENTS.instanceLog,
   MSG_EVENTS.managerInfoNotice,
+  MSG_EVENTS.monitorStockUpdate,
 ];
 const MOST_REPEATS = 3;
 /**

@@ -160,7 +160,7 @@ export class CacheStore extends BaseQueries implements Disposable {
   }
 
   /** Securities of which whoever orders them is asked, or has to sign that he knows them. */
-  private loadWatched(): Promise<unknown> {
+  loadWatched(): Promise<unknown> {
     const { queryReitsRiskList, queryPellmarRiskList } = this;
     const loads = [queryReitsRiskList(), this.queryOrderMonitoredSecurityRiskList(), queryPellmarRiskList()];
     return Promise.all(loads.map((load) => this.attempt(load)));

@@ -99,6 +99,8 @@ export function createWindowInfo(
       timeoutReport.init(cache.sysParamValue(SYS_PARAMS.REPORT_TIMEOUT_FUNCID_CONFIG));
     }),
   );
+  // whoever orders one of them next has to sign for it
+  owned.add(messages.on(MSG_EVENTS.monitorStockUpdate, () => void cache.loadWatched()));
   const quotes = new QuoteLine(channels.quote, user);
   // the firm's parameters say where the quote servers are
   owned.add(messages.on(MSG_EVENTS.sysParamsLoaded, () => quotes.open()));

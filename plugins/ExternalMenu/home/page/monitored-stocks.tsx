@@ -21,9 +21,9 @@ export function MonitoredStockRiskCard() {
   const [isLoading, setLoading] = useState(false);
   const [round, setRound] = useState(0);
   const asked = useRef(0);
-  const load = useEffectEvent(async () => {
+  const load = useEffectEvent(async (isAsked: boolean) => {
     const turn = ++asked.current;
-    setLoading(true);
+    if (isAsked) setLoading(true);
     const { errcode, errmsg, data } = toldOf(await api.callLBMAsync(MONITOR_STOCK_QUERY, {}, { isQuery: true }));
     if (turn !== asked.current) return;
     setLoading(false);
@@ -32,20 +32,22 @@ export function MonitoredStockRiskCard() {
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each round asks anew
   useEffect(() => {
-    void load();
+    void load(true);
   }, [round]);
   useEffect(() => {
     report('showList');
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const listening = MsgManager.on(MsgManager.event.monitorStockUpdate, () => {
+    const loadSoon = () => {
       // one answer has all that changes until then
       timer ??= setTimeout(() => {
         timer = undefined;
-        void load();
+        void load(false);
       }, RELOAD);
-    });
+    };
+    const { monitorStockUpdate, lineBack } = MsgManager.event;
+    const listening = [monitorStockUpdate, lineBack].map((event) => MsgManager.on(event, loadSoon));
     return () => {
-      listening.dispose();
+      for (const one of listening) one.dispose();
       clearTimeout(timer);
     };
   }, []);

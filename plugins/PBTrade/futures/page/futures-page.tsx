@@ -52,6 +52,9 @@ const parts: OrderPageParts = {
 /** Futures. Their contracts have to be there before anybody orders one. */
 export default function FuturesPage({ isShown }: MenuPageProps) {
   const isReady = useLoaded(checkFutureInfo);
-  useEffect(() => tradeRequestService.checkCtpLogin(), []);
+  // a report that has failed is tried again with the next visit
+  useEffect(() => {
+    if (isShown) tradeRequestService.checkCtpLogin();
+  }, [isShown]);
   return isReady ? <OrderPage parts={parts} isShown={isShown} /> : <Loader tip="期货信息加载中" />;
 }
