@@ -54,6 +54,8 @@ export async function chaseWithConfirm(
     header: () => <PriceParams store={store} />,
     faultOf: (row) => managersFault(tradeCacheStore, row),
     async allows(chosen) {
+      // what was said of another price says nothing of this one
+      priceRisk = false;
       if (!(await checkNextPersons(chosen, 'additional'))) return false;
       if (!option || store.choices.priceMode === PriceMode.MARKET_PRICE) return true;
       const { isContinue, isFusing } = await option.checkPrices(chosen);
