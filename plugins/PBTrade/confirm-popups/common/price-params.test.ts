@@ -46,6 +46,15 @@ test.each([
   expect([store.preventDoOrder, store.tips.slice(0, 3), store.sent.priceType]).toEqual([false, '限价：', '9']);
 });
 
+test('what becomes of all rows is told where it does of all', () => {
+  const stock = (_market: string, stkcode: string) => securityOf({ stktype: stkcode === '110001' ? 'C' : '0' });
+  const cache = { stock, isRegistration: () => false } as unknown as RulesCache;
+  const store = new PriceParamStore(cache, [row, { ...row, stkcode: '110001' }]);
+  expect(store.tips).toContain('跟盘价：所有指令明细');
+  store.choose({ bondPriceMode: LIMIT_PRICE });
+  expect(store.tips).toBe('');
+});
+
 test('repos are priced with the bonds: a chase tells the firm so', () => {
   const cache = { stock: () => securityOf({ stktype: 'G' }), isRegistration: () => false } as unknown as RulesCache;
   const store = new PriceParamStore(cache, [row], { priceMode: MARKET_PRICE });

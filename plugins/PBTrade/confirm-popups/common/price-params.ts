@@ -99,7 +99,10 @@ export class PriceParamStore {
 
   get tips(): string {
     const texts = this.isOptionChase ? tipsOfOptions : tips;
-    return texts[this.refusal ?? this.choices[modeOf[this.groups[0] ?? 'stock']]] ?? '';
+    const modes = new Set(this.groups.map((group) => this.choices[modeOf[group]]));
+    // each says what becomes of all rows
+    const [mode = this.choices.priceMode] = modes.size > 1 ? [''] : modes;
+    return texts[this.refusal ?? mode] ?? '';
   }
 
   /** The exchanges among the rows that are ordered at the market's price: each has kinds of its own. */
