@@ -36,7 +36,8 @@ export class XCServerManager {
     const { user, messages, resetConnections } = this.host;
     const row = rows.find(({ userid }) => textOf(userid) === textOf(user.PB_USERINFO.uid));
     const flag = row?.switch_flag;
-    if (flag === undefined || flag === this.flag) return;
+    // an answer without one says nothing of the server
+    if (flag === undefined || flag === null || flag === this.flag) return;
     const isFirst = this.flag === null;
     this.flag = flag;
     processLog.info('[XCServerManager]', `${isFirst ? '[记录]' : '[变更]'}switch_flag:${flag}`);

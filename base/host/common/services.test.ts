@@ -54,9 +54,10 @@ test('only a switch flag that differs from the last one starts the counting anew
     },
     resetConnections: () => void calls.push('connect'),
   });
-  const beat = (switch_flag: string) => switches.handleHeartbeatRes([{ userid: '5', switch_flag }]);
+  const beat = (switch_flag: string | null) => switches.handleHeartbeatRes([{ userid: '5', switch_flag }]);
   switches.handleHeartbeatRes([]);
   beat('a');
+  beat(null);
   beat('a');
   switches.onSubCheckSuccess({ 3: [{}] });
   beat('b');
