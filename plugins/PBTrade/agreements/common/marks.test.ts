@@ -1,5 +1,6 @@
 import { Emitter, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { byDay } from './by-day';
 import type { AgreementType, BusinessDays } from './contracts';
 import { MatureCount } from './mature-count';
 import { markOf, OperatedContracts, type OperatedMark } from './operated';
@@ -56,4 +57,20 @@ test('the count of what falls due follows the contracts until the user has looke
   due.clearAgreementNum();
   push(20260105);
   expect(due.count).toBe(0);
+});
+
+test('what falls due on the next day is counted then, though nothing has happened to it', () => {
+  const clock = new ManualClock();
+  let today = '20260105';
+  const rows = [{ ...contract, bb_matchdate: 20260106, brp_contract_status: '1' }];
+  const records = byDay(
+    { all: () => rows, onChange: new Emitter<Iterable<TradeRow>>().event },
+    { clock, today: () => today },
+  );
+  const due = new MatureCount('sh_repurchase', records, { today: () => today, settledOn: (day) => day }, clock);
+  clock.advance(3_600_000);
+  expect(due.count).toBe(0);
+  today = '20260106';
+  clock.advance(61_000);
+  expect(due.count).toBe(1);
 });

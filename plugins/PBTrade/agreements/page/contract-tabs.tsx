@@ -19,6 +19,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { cacheRecords, rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { type AgreementBusiness, agreementBusinesses } from '../common/businesses';
+import { byDay } from '../common/by-day';
 import { type ContractListHost, contractList, PLEDGE } from '../common/contract-list';
 import {
   type AgreementType,
@@ -39,7 +40,10 @@ import { repoCalc, today } from './repo-calc';
 import './contract-tabs.css';
 
 const days: BusinessDays = { today, settledOn: (day) => repoCalc.getSettleDate(day) };
-const contracts = cacheRecords(() => tradeCacheStore.getBuybackContract(), storeEvent.BuybackContractChange);
+const contracts = byDay(
+  cacheRecords(() => tradeCacheStore.getBuybackContract(), storeEvent.BuybackContractChange),
+  { clock: systemClock, today },
+);
 
 /** What was operated looks different at once, in every window. */
 const recordsOf = (type: AgreementType): LiveRecords => ({
