@@ -30,7 +30,9 @@ const columns = columnTable([
 export function gapRow(gap: TradeRow, { projectid, fundid }: KeptAccount): TradeRow {
   const [stkcode, market] = [textOf(gap['stock_code']), marketsOfCounters.get(textOf(gap['exchange_type']))];
   return {
-    ...{ ...gap, kid: [projectid, market, stkcode].map(textOf).join('-'), projectid, fundid, market, stkcode },
+    // a counter may tell several of one security
+    ...{ ...gap, kid: [projectid, market, stkcode, gap['position_str']].map(textOf).join('-') },
+    ...{ projectid, fundid, market, stkcode },
     stkname: gap['stock_name'],
   };
 }
