@@ -1,6 +1,6 @@
 import { Emitter, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { byDay } from './by-day';
+import { byDay } from '../../lists/common/by-day';
 import type { AgreementType, BusinessDays } from './contracts';
 import { MatureCount } from './mature-count';
 import { markOf, OperatedContracts, type OperatedMark } from './operated';

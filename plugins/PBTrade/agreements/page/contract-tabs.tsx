@@ -16,10 +16,10 @@ import { ListPanel, ListTabs, openInForm, ShowMessageBox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { byDay } from '../../lists/common/by-day';
 import { cacheRecords, rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { type AgreementBusiness, agreementBusinesses } from '../common/businesses';
-import { byDay } from '../common/by-day';
 import { type ContractListHost, contractList, PLEDGE } from '../common/contract-list';
 import {
   type AgreementType,

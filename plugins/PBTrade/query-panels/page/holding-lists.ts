@@ -22,6 +22,7 @@ import {
   valuedSource,
 } from '@ob/trade';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { byDay } from '../../lists/common/by-day';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { cacheRecords, rowHost } from '../../lists/page/list-host';
 import { heldQty } from '../../rules/common/holdings';
@@ -48,7 +49,11 @@ const values = holdingWorths;
 
 const shorts = new ShortPositions({
   accounts: () => tradeCacheStore.getAsset().filter((account) => account.isCreditAsset() && !account.isUnavailable()),
-  contracts: cacheRecords(() => tradeCacheStore.getCreditContract(), CalcCreditContractChange),
+  // some of them fall due
+  contracts: byDay(
+    cacheRecords(() => tradeCacheStore.getCreditContract(), CalcCreditContractChange),
+    { clock: systemClock, today: firmToday },
+  ),
   heldQty: (projectid, market, stkcode) => heldQty(tradeCacheStore, { projectid, market, stkcode }),
   ...{ holdings, instrs: cacheRecords(() => tradeCacheStore.getInstr(), CalcInstrChange), clock: systemClock },
   stockName: (market, stkcode) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname),
