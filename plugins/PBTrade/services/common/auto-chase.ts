@@ -1,4 +1,5 @@
 import {
+  businessProps,
   byInstruction,
   type Callback,
   type Clock,
@@ -12,9 +13,11 @@ import {
   isGpStkType,
   isLastFlow,
   isRecord,
+  isZCZShMarkPriceStkType,
   type LbmAnswer,
   marketType,
   numberOf,
+  opTypeConst,
   PriceMode,
   PriceType,
   processLog,
@@ -28,7 +31,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { priceAtSending } from '../../confirm-popups/common/price-at-sending';
+import { type PriceAtSending, priceAtSending } from '../../confirm-popups/common/price-at-sending';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { requestTables, tableOf } from '../../data/common/request-tables';
@@ -75,7 +78,7 @@ interface Stopping extends StopFlags {
 
 export interface ChaseHost {
   readonly clock: Clock;
-  readonly cache: Pick<TradeCache, 'stock' | 'quote'> &
+  readonly cache: Pick<TradeCache, 'stock' | 'quote' | 'isRegistration'> &
     Intentions & {
       getInstr(): ReadonlyMap<string, TradeRow>;
       lacksRecords(projectid: unknown): boolean;
@@ -371,16 +374,32 @@ export class AutoAddOrderService implements Disposable {
     }
   }
 
-  private priceOf(instr: TradeRow): ReturnType<typeof priceAtSending> {
+  private priceOf(instr: TradeRow): PriceAtSending {
+    const { cache } = this.host;
     const [market, stkcode] = [textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE])];
     const { pricemode, ...prices } = paramsOf(instr)?.params ?? {};
-    const isShare = isGpStkType(this.host.cache.stock(market, stkcode)?.stktype ?? '');
-    const ofMarket = isShare ? prices[ownPriceType[market] ?? ''] : '';
-    const priceType = textOf(pricemode === PriceMode.MARKET_PRICE ? ofMarket : prices['pricetype']);
-    const found = priceAtSending(this.host.cache, instr, { priceMode: textOf(pricemode), priceType });
+    const stktype = cache.stock(market, stkcode)?.stktype ?? '';
+    const isAtMarket = textOf(pricemode) === PriceMode.MARKET_PRICE;
+    const ofMarket = isGpStkType(stktype) ? prices[ownPriceType[market] ?? ''] : '';
+    const priceType = textOf(isAtMarket ? ofMarket : prices['pricetype']);
+    const isProtected = isAtMarket && (market === marketType.NT || isZCZShMarkPriceStkType(cache, market, stktype));
+    const found = isProtected
+      ? this.worstPrice(instr)
+      : priceAtSending(cache, instr, { priceMode: textOf(pricemode), priceType });
     const price = found.price && withinManagers(managersPrice(this.host.cache, instr), found.price, instr);
     // a price that its manager has named is no matter of the market
     return price === found.price ? found : { ...found, price, doubt: '' };
+  }
+
+  /** Orders at the market's price name the worst that they take. The instruction's own would keep them where the market has left it. */
+  private worstPrice(instr: TradeRow): PriceAtSending {
+    const code = textOf(instr[F.FN_STKCODE]);
+    const quote = this.host.cache.quote(textOf(instr[F.FN_MARKET]), code);
+    const isSale = businessProps[textOf(instr[F.FN_BSFLAG])]?.opType === opTypeConst.Sale;
+    const worst = numberOf(isSale ? quote?.maxdownvalue : quote?.maxrisevalue) || 0;
+    if (worst > 0) return { price: worst, isOwn: false, doubt: '' };
+    const price = numberOf(instr[F.FN_INSTRPRICE]) || 0;
+    return { price, isOwn: true, doubt: `${code}没有涨跌停价而以指令价${price}为市价委托的保护价` };
   }
 
   /** At once, and again until the firm's records say that they have ended. */

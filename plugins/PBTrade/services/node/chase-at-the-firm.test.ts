@@ -120,6 +120,30 @@ test('a chase for an intention never orders beyond the price that its manager na
   window.line.close();
 });
 
+test('a chase at the market’s price goes as far as the day’s limit, and not only to where the instruction was placed', async () => {
+  const window = await firm.open();
+  const { ask, queued, service } = follow(window);
+  const instr = await place(window, { priceMode: PriceMode.MARKET_PRICE, priceTypeSH: PriceType.SHF });
+  await vi.waitFor(() => expect(queued()).toHaveLength(1));
+  const sent: unknown[] = [];
+  window.requests.additionalOrder = ({ pricemode, instrstk }) => {
+    const { keys, rows } = instrstk as { keys: string[]; rows: unknown[][] };
+    sent.push([pricemode, rows[0]![keys.indexOf('price')]]);
+  };
+  const quote = vi.spyOn(window.cache, 'quote');
+  for (const known of [{ maxrisevalue: 99, maxdownvalue: 1 }, undefined]) {
+    quote.mockReturnValue(known as never);
+    ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
+  }
+  expect(sent).toEqual([
+    [PriceMode.MARKET_PRICE, 99],
+    [PriceMode.MARKET_PRICE, instr.instrprice],
+  ]);
+  firm.practice.exchange.cancelInstr(instr.instrsno, '600000SS');
+  service.dispose();
+  window.line.close();
+});
+
 test('a window that opens while exchanges trade sets the count going that an earlier one has stopped', async () => {
   const window = await firm.open();
   const { service, told } = follow(window);
