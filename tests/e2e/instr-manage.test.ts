@@ -141,6 +141,8 @@ it('cancels what a cancel is passed for, and tells why another one is refused; n
   await main.keyboard.press('Enter');
   await until('the cancelled one', () => cancelled!.instrstkstatus === '3');
   await row('600011').click();
+  // nor does it read like an order
+  await main.getByRole('region', { name: '指令详情' }).getByText('撤单：').waitFor();
   await form().getByRole('button', { name: '拒绝' }).click();
   await main.getByLabel('拒绝原因').fill('已部分委托');
   await main.getByRole('dialog').getByRole('button', { name: '拒绝' }).click();

@@ -14,7 +14,8 @@ test('what waits for somebody is one line an instruction, the earliest first, by
     // one of two securities
     ...[instr(2, 93_100, NotApprove, 7), instr(2, 93_100, NotApprove, 7, 0.2)],
     instr(4, 93_000, NotApprove, 8),
-    instr(5, 100_000, NotExec, 7),
+    // its manager wants it back
+    { ...instr(5, 100_000, NotExec, 7), [F.FN_EX_CURRENT_INSTROPERTYPE]: '3' },
   ];
   const posts = { isAssessor: true, isDealer: true };
   const groups = waitingInstructions(rows, 7, posts);
@@ -26,6 +27,7 @@ test('what waits for somebody is one line an instruction, the earliest first, by
     ['09:31', '周明远　组合指令 2 只', '100.30'],
     ['09:36', expect.stringContaining('东岭银行'), '100.10'],
   ]);
+  expect(groups[1]!.rows[0]!.text).toMatch(/撤单：.* 东岭银行/);
   expect(waitingInstructions(rows, 7, { isAssessor: false, isDealer: false })).toEqual([]);
 });
 

@@ -3,7 +3,6 @@ import {
   PBDicts as F,
   formatMoneyDefault,
   formatTimeOfDay,
-  getBsflagName,
   getStkName,
   isUnrated,
   numberOf,
@@ -15,6 +14,7 @@ import {
   type UserPosts,
   yuanOf,
 } from '@ob/trade';
+import { askedBefore, askedText } from '../../workflow/common/what-is-asked';
 import { type Expiring, type PaymentDue, waitingAs } from './reminders';
 import { issuesOfToday } from './system-tips';
 
@@ -70,7 +70,7 @@ export function waitingInstructions(
 function instructionRow(key: string, parts: readonly TradeRow[], host: Pick<RowHost, 'yuanFor'>): TodoRow {
   const first = parts[0]!;
   const what =
-    parts.length > 1 ? `组合指令 ${parts.length} 只` : `${getBsflagName(first, 'instr')} ${getStkName(first)}`;
+    parts.length > 1 ? `${askedBefore(first)}组合指令 ${parts.length} 只` : `${askedText(first)} ${getStkName(first)}`;
   const isKnown = !parts.some(isUnrated(host, F.FN_INSTRAMT));
   const amount = isKnown ? add(0, ...parts.map(yuanOf(host, F.FN_INSTRAMT))) : 0;
   return {

@@ -16,13 +16,15 @@ import { execFieldsOf } from './exec-types';
 
 const operationOf = (row: TradeRow) => textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]);
 
-/** 证券买入, or 撤单：证券买入: who takes an order back must not read that he places it. */
-export function askedText(row: TradeRow): string {
-  const side = getBsflagName(row, 'instr');
+/** 撤单： where something is asked of an instruction that was placed before. */
+export function askedBefore(row: TradeRow): string {
   const type = operationOf(row);
   const texts: Readonly<Record<string, string>> = Dict.current_instr_oper_type;
-  return type === operation.Order || !texts[type] ? side : `${texts[type]}：${side}`;
+  return type === operation.Order || !texts[type] ? '' : `${texts[type]}：`;
 }
+
+/** 证券买入, or 撤单：证券买入: who takes an order back must not read that he places it. */
+export const askedText = (row: TradeRow): string => askedBefore(row) + getBsflagName(row, 'instr');
 
 /** Nothing where the market says it, or nobody. */
 export function askedPrice(row: TradeRow): string {

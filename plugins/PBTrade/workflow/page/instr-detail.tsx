@@ -7,12 +7,12 @@ import {
   formatMoneyDefault,
   formatPercent,
   formatQty,
-  getBsflagName,
   instrColor,
   instrFacts,
   instrValues,
   isHedge,
   numberOf,
+  PriceMode,
   priceDecimals,
   storeEvent,
   type TradeRow,
@@ -31,6 +31,7 @@ import { kindLook } from '../common/approval-lists';
 import type { Answer } from '../common/approve';
 import { execFieldsOf } from '../common/exec-types';
 import type { InHand } from '../common/in-sight';
+import { askedText } from '../common/what-is-asked';
 import { answerWithConfirm, passCaption } from './approve-instructions';
 import { ExchangedBonds } from './exchanged-bonds';
 import { FlowLog } from './flow-log';
@@ -81,6 +82,9 @@ export function InstrDetail({ row, inHand }: { row: TradeRow; inHand?: InHand | 
   const { isRate } = execFieldsOf(row);
   const written = (value: number) =>
     decimals === undefined ? String(value) : toFixed(value, decimalsOfPrice(value, decimals));
+  // a pledge has no price, and who subscribes for an amount no quantity
+  const unpriced = textOf(row[F.FN_PRICEMODE]) === PriceMode.MARKET_PRICE ? '市价' : '';
+  const priced = price ? (isRate ? formatPercent(price, 3) : written(price)) : unpriced;
   const facts: readonly (readonly [string, string, string?])[] = [
     ['产品/账户', textIn(F.FN_FUNDNAME_PROJECTNAME, row)],
     ['价格类型', [textIn(F.FN_EX_PRICEMODE_S, row), textIn(F.FN_EX_PRICETYPE_S, row)].filter(Boolean).join(' ')],
@@ -105,13 +109,12 @@ export function InstrDetail({ row, inHand }: { row: TradeRow; inHand?: InHand | 
         <span className={instrColor(F.FN_EX_INSTRSTATUS_S, row)}>{textIn(F.FN_EX_INSTRSTATUS_S, row)}</span>
       </header>
       <div>
-        <span className={instrColor(F.FN_BSFLAG_S, row)}>{getBsflagName(row, 'instr')}</span>
+        <span className={instrColor(F.FN_BSFLAG_S, row)}>{askedText(row)}</span>
         <span className="name">
           {textIn(F.FN_STKNAME, row)} {stkcode}
         </span>
         <p className="sum">{formatMoneyDefault(numberOf(row[F.FN_INSTRAMT]) || 0, 2)}</p>
-        {price ? (isRate ? formatPercent(price, 3) : written(price)) : '市价'} ×{' '}
-        {formatQty(numberOf(row[F.FN_INSTRQTY]) || 0)}
+        {[priced, numberOf(row[F.FN_INSTRQTY]) && formatQty(row[F.FN_INSTRQTY])].filter(Boolean).join(' × ')}
       </div>
       <dl>
         {facts.map(([label, value]) => (
