@@ -45,6 +45,10 @@ export function judge(accounts: readonly TradeAccount[], rules: TickRules): Judg
   return { ready: fit.filter((account) => !isFrozen(account)), frozen: fit.filter(isFrozen), inactive, laymen };
 }
 
+/** Who isn't a professional investor, once however many cards he has. */
+export const laymenIn = (chosen: readonly { readonly asset: Account }[]): readonly TradeAccount[] =>
+  [...new Set(chosen.map(({ asset }) => asset as TradeAccount))].filter((account) => !isProfessional(account));
+
 export function frozenQuestion(count: number, isAll: boolean): string {
   const who = isAll ? `${count}个` : '该';
   return `${who}账户已被冻结，可能会下单失败，是否确定勾选？如急需解冻，请联系您的客户经理或运营人员。`;

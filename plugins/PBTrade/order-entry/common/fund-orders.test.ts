@@ -20,11 +20,11 @@ const etf = named({ stkcode: '510050', stktype: 'E' });
 const lof = named({ stkcode: '160106', stktype: '4', market: '0' });
 const issued = named({ stkcode: '160195', stktype: '4', market: '0', fixprice: '1' });
 const inShanghai = named({ stkcode: '501095', stktype: '4', fixprice: '1' });
-const account = new Asset({ projectid: 1, busiflag: '0', fundacctstatus: '0' });
+const account = new Asset({ projectid: 1, busiflag: '0', fundacctstatus: '0', prof_flag: '1' });
 Object.assign(account, { detail: { t1insassetavl: 1_000_000 } });
 const card = (secuid: string) => ({ asset: account, secuidInfo: { secuid, market: '1' } });
 
-const held: Readonly<Record<string, number>> = { 600000: 500, 600001: 100 };
+const held: Record<string, number> = { 600000: 500, 600001: 100 };
 const share = (stkcode: string, replaceflag: string, applyreplaceamt = '0') => ({
   ...{ market: '1', stkcode, replaceflag, amount: '300', overpricerate: '0.1', applyreplaceamt },
 });
@@ -89,6 +89,22 @@ describe('what is asked of an issuer', () => {
     model.form.set({ stock, opType: sides[side]!.value });
     expect(model.value).toMatchObject({ bsflag, price });
     expect(model.form.$('num').label).toBe(label);
+  });
+
+  test('only professional investors buy, whenever their accounts were ticked; all others may give back', async () => {
+    const layman = new Asset({ ...account, projectid: 2, projectname: '稳健二号', prof_flag: '0' });
+    Object.assign(layman, { detail: { t1insassetavl: 1_000_000 } });
+    funds = [{ asset: account }, { asset: layman }];
+    const model = open(fundRequest);
+    const order = async (side: number, num: string) => {
+      model.form.set({ stock: lof, opType: sides[side]!.value });
+      model.form.set({ num });
+      await model.form.submit();
+      return [model.form.errorMsg, send.mock.calls.length];
+    };
+    expect(await order(0, '5000')).toEqual([expect.stringContaining('账户"稳健二号"为非专业'), 0]);
+    held[lof.stkcode] = 5000;
+    expect(await order(1, '1000')).toEqual(['', 1]);
   });
 
   test('a number that was meant in shares is no amount', () => {

@@ -24,7 +24,7 @@ import { accountNames } from '../../confirm-popups/common/row-values';
 import { NOT_SHOWN } from '../../data/common/requests';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
 import { unitOf } from '../../rules/common/order-remarks';
-import { tickKeyOf } from './account-ticks';
+import { laymenIn, laymenNotice, tickKeyOf } from './account-ticks';
 import type { RowOutcome } from './contracts';
 import { marketFields, type OrderBusiness, type OrderValues } from './order-business';
 import { type OrderHost, PricedOrder } from './order-price';
@@ -365,6 +365,9 @@ export class OrderModel extends PricedOrder implements BookTarget {
     }
     this.told = '';
     if (!this.funds.length) return this.refuse('请勾选下单账户', '');
+    // ticked for another form of the page, or before this side was chosen
+    const laymen = business.isForProfessionals?.(this) ? laymenIn(this.funds) : [];
+    if (laymen.length) return this.refuse(laymenNotice(laymen, true), '');
     const { result, shouldDoOrder, errField, errMsg } = this.rules.validate(value);
     if (!result && !shouldDoOrder) {
       host.pressed?.(form.values.opType);
