@@ -63,7 +63,7 @@ test('what is made up of a return gives back the contracts that were named, unle
   const accounts = [new CreditAccount({ projectid: 1 })];
   const { cache } = testRules({ securities: [securityOf({})], accounts, cache: creditCache({}) });
   const instr = { projectid: 1, market: '1', stkcode: '600000', bsflag: bsFlagConst.ZXMQHQ, instrqty: 300 };
-  const returned = { ...instr, compact_id_str: '7,8', [F.FN_CASHGROUP_PROP]: '2' };
+  const returned = { ...instr, compact_id_str: '7,8' };
   const row = makeUpRow({ ...cache, ordersOf: () => [] }, returned);
   const sent = (one: TradeRow) => tabRequests([onItsSide(one)])[0]!.datas![0]!;
   expect(sent(row)).toMatchObject({ compact_id_str: '7,8', cashgroup_prop: '2' });

@@ -83,13 +83,22 @@ export function makeUpRow(cache: Cache & Orders, instr: TradeRow): TradeRow {
     ...(isRecord(panel?.['pellmar']) && { checkedBefore: panel['pellmar'] }),
     ...{ qty: wholeUnits(row), inputNum: wholeUnits(row) },
     ...{ combid: instr[F.FN_COMBID], schemeid: instr[F.FN_SCHEMEID], schemename: instr[F.FN_SCHEMENAME] },
-    ...{ cashType: instr[F.FN_CASHGROUP_PROP], secuid: instr[F.FN_SECUID] },
+    ...{ cashType: lentFrom(flag, panel), secuid: instr[F.FN_SECUID] },
     // of what is owed it gives back the contracts that were named
     ...(instr['compact_id_str'] ? { compact_id_str: instr['compact_id_str'] } : {}),
     // it is still what its manager wants
     ...(numberOf(instr[F.FN_ADVICESNO]) > 0 && { advicesno: instr[F.FN_ADVICESNO] }),
     chased_instr_list: [{ instrsno: instr[F.FN_INSTRSNO], stkid: getStkid(instr) }],
   };
+}
+
+const ofAccount = new Set<string>([f.ZXRQMC, f.ZXMQHQ]);
+const onCredit = new Set<string>([f.RZMR, f.RQMC, f.MQHQ, f.MQHK]);
+
+/** Whose securities it was about: those for everybody or those kept for the account. Pushes have no field for that. */
+function lentFrom(bsflag: string, typed: TradeRow | undefined): string | undefined {
+  if (ofAccount.has(bsflag)) return CashType.PRIVATE_CASH;
+  return onCredit.has(bsflag) ? textOf(typed?.['cash_type']) || CashType.NORMAL_CASH : undefined;
 }
 
 /** The same when its user has chosen another side, which gives back none of these contracts, nor what was kept for the account. */
