@@ -73,6 +73,9 @@ export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {
     [F.FN_EX_CURRENT_PROCESSOR]: (row: TradeRow) => getCurrentProcessor(getFlowPoint(row), row),
     [F.FN_EX_PREVIOUS_PROCESSOR]: (row: TradeRow) => getPreProcessor(getFlowPoint(row), row),
     [F.FN_SCHEMENAME]: (row: TradeRow) => row[F.FN_SCHEMENAME] || '无组合',
+    // the fund that a conversion ends in: pushes have other names for it than answers
+    [F.FN_EXCHANGECODE]: (row: TradeRow) => row[F.FN_EXCHANGECODE] || row[F.FN_OTHERSTKCODE],
+    [F.FN_EXCHANGENAME]: (row: TradeRow) => row[F.FN_EXCHANGENAME] || row[F.FN_OTHERSTKNAME],
   };
 }
 

@@ -36,6 +36,7 @@ test.each<[string, TradeRow, string, unknown]>([
   ['more was ordered than instructed', { [F.FN_ORDERQTY]: 1200 }, F.FN_EX_NO_EXEC_COUNT_S, 0],
   ['a number to be read aloud', {}, F.FN_CUSTID_S, '1234 5678 90'],
   ['no average price before the first trade', { [F.FN_AVG_MATCHPRIVE]: 0 }, F.FN_AVG_MATCHPRIVE, ''],
+  ['the fund that a conversion ends in', { [F.FN_OTHERSTKCODE]: '000123' }, F.FN_EXCHANGECODE, '000123'],
   ['a security of the other connect', { [F.FN_STKNAME]: '海岳', [F.FN_MARKET]: 'G' }, F.FN_STKNAME, '海岳 (深)'],
 ])('an instruction shows %s', (_what, row, field, value) => {
   expect(instrValues(host)[field]!(instr(row))).toBe(value);

@@ -83,7 +83,8 @@ export const approvalColumns: Readonly<Partial<Record<ApprovalKind, ListDescript
     [otcFundInstrColumns],
     [
       ...[...who, F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S, F.FN_INSTRAMT, F.FN_INSTRQTY],
-      ...[F.FN_EXCHANGECODE, F.FN_EXCHANGENAME, ...how],
+      // a code is no number
+      ...[{ title: F.FN_EXCHANGECODE, dataType: 'string', width: 88 } as const, F.FN_EXCHANGENAME, ...how],
     ],
   ),
   zqjd: sortableColumnsOf(
