@@ -257,6 +257,29 @@ it('finds single bonds by what they are, though one is missing from the answer',
   expect(asked(PB_LBM.QUERY_BONDINFO)).toHaveLength(2);
 });
 
+it("has each bond's interest of the day, however it was loaded, and from the day's file", async () => {
+  let interest = '1.5';
+  const bond = (stkcode: string) => ({ ...stock('1', stkcode), nextbondintr: interest });
+  const files: Record<string, FetchedFile> = {};
+  const { cache, login, asked } = open(
+    {
+      [PB_LBM.QUERY_BOND_INFO]: () => [bond('1')],
+      [PB_LBM.QUERY_BONDINFO]: ({ batchstk }) => (batchstk as { rows: string[][] }).rows.map(([, code]) => bond(code!)),
+    },
+    files,
+  );
+  await login();
+  await cache.queryBondInfoAllFromServer();
+  await cache.querySimpleBondInfoBatch([{ market: '1', stkcode: '2' }]);
+  const interests = () => ['1', '2'].map((code) => Number(cache.bond('1', code)?.nextbondintr));
+  expect(interests()).toEqual([1.5, 1.5]);
+  interest = '0.01';
+  files[`${PB_LBM.QUERY_BOND_INFO}`] = file([bond('1')]);
+  const before = asked(PB_LBM.QUERY_BOND_INFO).length;
+  await cache.beginDay();
+  expect([interests(), asked(PB_LBM.QUERY_BOND_INFO).length]).toEqual([[0.01, 0.01], before]);
+});
+
 it('knows of a security that is watched since the login', async () => {
   const watched: TradeRow[] = [];
   const { cache, clock, login } = open({ [PB_LBM.ORDER_MONITOR_STOCK_QUERY]: () => [...watched] });

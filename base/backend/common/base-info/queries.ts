@@ -52,8 +52,21 @@ export class BaseQueries extends SecurityLoads {
     return Number(this.sysParamValue(SYS_PARAMS.BUSINESS_HEARTBEAT_DURATION)) || 0;
   }
 
-  /** A list that changes once a day, from the content server or else the back end. Nothing when neither gives it. */
-  async queryDaysList(funcid: number): Promise<TradeRow[] | undefined> {
+  /** The firm has published what holds for another day than the login's. It throws when some of that didn't come. */
+  async beginDay(): Promise<void> {
+    await this.queryBaseInfoCDNConfig();
+    if (!(await this.reloadBonds())) throw new Error('bonds are as they were the day before');
+  }
+
+  /**
+   * A list that changes once a day, from the content server or else the back end. Nothing when neither gives it. `isAnew`: not
+   * as it was loaded before.
+   */
+  async queryDaysList(funcid: number, isAnew = false): Promise<TradeRow[] | undefined> {
+    if (isAnew) {
+      const table = await this.wholeTable(funcid);
+      return table && recordsOfTable(table);
+    }
     let rows: TradeRow[] | undefined;
     await this.loadWhole(funcid, false, (table) => {
       rows = recordsOfTable(table);

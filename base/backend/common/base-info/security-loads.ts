@@ -142,28 +142,52 @@ export class SecurityLoads extends BaseCache {
         this.bond(market, stkcode) ? [] : [[stockKey(market, stkcode), [market, stkcode]]],
       ),
     );
-    const rows = [...missing.values()];
+    await this.loadSimpleBonds([...missing.values()]);
+    return wanted.map(({ market, stkcode }) => this.bond(market, stkcode));
+  }
+
+  /** By market and code. False when some didn't come. */
+  private async loadSimpleBonds(rows: readonly string[][]): Promise<boolean> {
     const requests = new Limiter(REQUESTS);
     const load = async (at: number) => {
       const batchstk = { keys: ['market', 'stkcode'], rows: rows.slice(at, at + BONDS) };
       const table = await this.ask(PB_LBM.QUERY_BONDINFO, { batchstk }, { timeout: 5000 });
       if (table) this.simpleBondInfo.put(recordsOf(BondInfo, bondRows(table)));
+      return table !== undefined;
     };
     const starts = Array.from({ length: Math.ceil(rows.length / BONDS) }, (_, chunk) => chunk * BONDS);
-    await Promise.all(starts.map((at) => requests.queue(() => load(at))));
-    return wanted.map(({ market, stkcode }) => this.bond(market, stkcode));
+    return (await Promise.all(starts.map((at) => requests.queue(() => load(at))))).every(Boolean);
+  }
+
+  /**
+   * Those that are here once more: what a bond has earned since its last payment is another sum each day. False when some
+   * didn't come.
+   */
+  protected async reloadBonds(): Promise<boolean> {
+    const simple = this.simpleBondInfo.values().map(({ market, stkcode }) => [market, stkcode]);
+    const [table, hasSimple] = await Promise.all([
+      this.bondInfo.size ? this.wholeTable(PB_LBM.QUERY_BOND_INFO) : tableOfRecords([]),
+      this.loadSimpleBonds(simple),
+    ]);
+    if (table) this.putBonds(table);
+    return table !== undefined && hasSimple;
   }
 
   /** From the content server, or else the back end; `put` takes the rows. */
   protected loadWhole(funcid: number, isLogging: boolean, put: (table: Table) => void): Promise<boolean> {
     const load = this.whole.run(String(funcid), async () => {
-      const file = await this.queryFromCDN(this.data.baseInfoCDNConfig[funcid]);
-      const table = file ?? (await this.ask(funcid, {}, { timeout: LARGE }));
+      const table = await this.wholeTable(funcid);
       if (table) put(table);
-      if (table && !file) this.reportLoad(funcid, '1');
       return table !== undefined;
     });
     return this.loadingList.during(isLogging, funcid, load, Boolean);
+  }
+
+  protected async wholeTable(funcid: number): Promise<Table | undefined> {
+    const file = await this.queryFromCDN(this.data.baseInfoCDNConfig[funcid]);
+    const table = file ?? (await this.ask(funcid, {}, { timeout: LARGE }));
+    if (table && !file) this.reportLoad(funcid, '1');
+    return table;
   }
 
   /** The answer's rows, or nothing when the call failed. */

@@ -6,9 +6,11 @@ const PLACES = 3;
 export class ExchangeRates {
   readonly rows = new Map<string, number>();
   private loading: Promise<void> | undefined;
+  /** Another day has begun since the login. */
+  private isAnotherDay = false;
 
-  /** `load` gives the whole list, or nothing when it can't be had now. */
-  constructor(private readonly load: () => Promise<readonly TradeRow[] | undefined>) {}
+  /** `load` gives the whole list, or nothing when it can't be had now. `isAnew`: not as it was at the login. */
+  constructor(private readonly load: (isAnew: boolean) => Promise<readonly TradeRow[] | undefined>) {}
 
   get(market: string, stkcode: string): number | undefined {
     return this.rows.get(`${market}:${stkcode}`);
@@ -20,10 +22,26 @@ export class ExchangeRates {
     return this.loading;
   }
 
+  /** Each day has its own. Those of the day before hold until they have come; it throws when they haven't. */
+  async renew(): Promise<void> {
+    this.isAnotherDay = true;
+    this.loading = undefined;
+    if (!this.rows.size) return;
+    await this.queryExchrateFromServer();
+    if (!this.loading) throw new Error('the rates of pledged bonds are those of the day before');
+  }
+
   private async fill(): Promise<void> {
-    const rows = await this.load().catch((error) => void processLog.error('[queryExchrateFromServer]', error));
-    if (!rows) this.loading = undefined;
-    for (const { market, stkcode, exchrate } of rows ?? []) {
+    const rows = await this.load(this.isAnotherDay).catch(
+      (error) => void processLog.error('[queryExchrateFromServer]', error),
+    );
+    // no rates at all are no news of those that there were
+    if (!rows || (!rows.length && this.rows.size)) {
+      this.loading = undefined;
+      return;
+    }
+    this.rows.clear();
+    for (const { market, stkcode, exchrate } of rows) {
       this.rows.set(`${market}:${stkcode}`, round(numberOf(exchrate), PLACES));
     }
   }

@@ -102,6 +102,12 @@ it('loads exchange rates once, and again only after a failure', async () => {
   await rates.queryExchrateFromServer();
   await rates.queryExchrateFromServer();
   expect([load.mock.calls.length, rates.get('1', '019501')]).toEqual([2, 0.988]);
+  // the next day has others, and says nothing before they are there
+  load.mockResolvedValueOnce([]).mockResolvedValue([{ market: '1', stkcode: '019501', exchrate: '0.9' }]);
+  await expect(rates.renew()).rejects.toThrow();
+  expect(rates.get('1', '019501')).toBe(0.988);
+  await rates.renew();
+  expect([load.mock.lastCall, rates.get('1', '019501')]).toEqual([[true], 0.9]);
 });
 
 it("knows a bond's price unit after one question, and takes the usual one when the firm does not say", async () => {

@@ -107,7 +107,7 @@ export const quoteWatch = new QuoteWatch({
   isPolling: () => CacheStore.isOn(SYS_PARAMS.BACKEND_QUOTE_QUERY_INTERVAL_ENABLE),
 });
 
-export const exchangeRates = new ExchangeRates(() => CacheStore.queryDaysList(PB_LBM.QUERY_EXCHRATE));
+export const exchangeRates = new ExchangeRates((isAnew) => CacheStore.queryDaysList(PB_LBM.QUERY_EXCHRATE, isAnew));
 export const fundRights = new FundRights({
   funds: () => CacheStore.data.fund,
   sysParam: (id) => CacheStore.sysParamValue(id),

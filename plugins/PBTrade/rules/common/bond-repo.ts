@@ -128,6 +128,11 @@ export class BondRepoRules extends InstrRules {
     }
   }
 
+  /** Before a holiday the same repo takes the money for longer. */
+  async renew(): Promise<void> {
+    if (this.isAsked) await this.load();
+  }
+
   getBSFlag(opType: string): string | undefined {
     return Object.keys(opTypes).find((bsflag) => opTypes[bsflag] === opType);
   }

@@ -1,18 +1,20 @@
 import { env } from '@ob/common';
 import { readText } from '@ob/node';
-import { CacheStore, firmToday, host, MsgManager, User, userLogs } from '@ob/renderer';
+import { CacheStore, firmClock, firmToday, host, MsgManager, User, userLogs } from '@ob/renderer';
 import { isTradeDay, systemClock, textOf } from '@ob/trade';
 import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { followInstructions } from '../../data/page/instr-index';
+import { exchangeRates } from '../../data/page/trade-data';
 import { startExports } from '../../exports/page/export-service';
 import { startTaskExport } from '../../exports/page/task-export';
 import { tellOfAwaited } from '../../fasttrade/page/awaited-cancels';
 import { startFileOrders } from '../../files/page/file-orders';
 import { startTaskFiles } from '../../files/page/task-files';
 import { startHedges } from '../../hedges/page/hedge-service';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { keepAnswers } from '../../workflow/page/kept-answers';
-import { followDayRate } from '../common/day-rate';
+import { followDayLists, followDayRate } from '../common/day-rate';
 import { startAutoChase } from './auto-chase';
 import { startAutoExec } from './auto-exec';
 import { checkFixUserFilter, checkInitFinished, guardWayOut } from './leave-guard';
@@ -47,6 +49,13 @@ export function startServices(): void {
         // a firm that doesn't tell its day has no other
         return rate ? textOf(rate['sync_date']) || firmToday() : '';
       },
+    }),
+  );
+  const { repo } = orderRulesRegistry.bond;
+  host.pluginStore.ownedBy('PBTrade').add(
+    followDayLists({
+      ...{ clock: systemClock, now: () => firmClock.now(), isWanted: () => Boolean(host.loginInfo.getTradeLoginId()) },
+      lists: [() => CacheStore.beginDay(), () => exchangeRates.renew(), () => repo.renew()],
     }),
   );
   const warn = () => {
