@@ -143,6 +143,14 @@ describe('calls wait for the push side', () => {
   });
 });
 
+it('asks for quotes again when the line was lost before their answer', async () => {
+  goOnline();
+  const quotes = api.queryQuote([{ market: '0', stkcode: '000001' }]);
+  for (const type of ['CLOSED', 'RECONNECTED'] as const) report('thread', type);
+  answer({ data: [table(1)] }, 1);
+  expect(await quotes).toEqual([{ a: 1 }]);
+});
+
 it('asks a query again when the line was lost before its answer, and never an order', async () => {
   goOnline();
   void api.callLBMAsync(ORDER, {});

@@ -158,7 +158,7 @@ export class Api {
     params?: unknown,
     callback?: (request: ConnectorRequest, records: LbmResult['data'], answer: LbmAnswer) => void,
   ): Promise<LbmResult['data']> {
-    const { req, data, jdata, errcode, errmsg } = await this.callLBMAsync(funcid, params);
+    const { req, data, jdata, errcode, errmsg } = await this.callLBMAsync(funcid, params, { isQuery: true });
     if (errcode) processLog.warn('[qryCache] 查询失败', funcid, errcode, errmsg);
     if (req && jdata) callback?.(req, data, jdata);
     return data;
