@@ -67,7 +67,7 @@ simulatePages('exec hedge page', async (world) => {
     const number = Number(readable(desk?.querySelector('h3')).replace(/\D/g, ''));
     const [id] = [...names.keys()].filter((one) => books.booked(one).some(({ instrsno }) => instrsno === number));
     const name = pick(['execute', 'execute', 'execute', 'refuseToExecute'] as const);
-    const button = buttonIn(desk, name === 'execute' ? /^执行整个/ : /^拒绝/);
+    const button = buttonIn(desk, name === 'execute' ? /整个/ : /^拒绝/);
     if (!id || !button) return tell(`the hedge isn't there: ${readable(desk)}`);
     const waiting = books.booked(id).filter(({ confirmstatus }) => confirmstatus === 'N');
     tell(`means to ${name} ${names.get(id)} by ${number}`);

@@ -105,7 +105,7 @@ simulatePages('exec page', async (world) => {
     const desk = seen('.exec-desk .exec-form');
     const number = Number(readable(desk?.querySelector('h3')).replace(/\D/g, ''));
     const name = pick(['execute', 'execute', 'refuseToExecute'] as const);
-    const button = buttonIn(desk, name === 'execute' ? /^执行整个/ : /^拒绝/);
+    const button = buttonIn(desk, name === 'execute' ? /整个/ : /^拒绝/);
     const meant = waiting().filter(({ instrsno }) => instrsno === number);
     if (!button || !readable(group).includes(String(number))) return tell(`the basket isn't there: ${readable(desk)}`);
     tell(`means to ${name} all ${meant.length} of ${number}`);

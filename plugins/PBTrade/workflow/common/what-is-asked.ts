@@ -26,6 +26,9 @@ export function askedBefore(row: TradeRow): string {
 /** 证券买入, or 撤单：证券买入: who takes an order back must not read that he places it. */
 export const askedText = (row: TradeRow): string => askedBefore(row) + getBsflagName(row, 'instr');
 
+/** 执行整个组合指令, or 撤单：整个组合指令. */
+export const askedOfWhole = (row: TradeRow, whole: string): string => `${askedBefore(row) || '执行'}整个${whole}`;
+
 /** Nothing where the market says it, or nobody. */
 export function askedPrice(row: TradeRow): string {
   const { price, isRate } = execFieldsOf(row);

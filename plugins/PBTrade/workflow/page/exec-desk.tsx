@@ -26,6 +26,7 @@ import { cacheSource, matchesHost } from '../../lists/page/list-host';
 import type { Answer } from '../common/approve';
 import { InstrExecForm, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
+import { askedOfWhole } from '../common/what-is-asked';
 import { answerWithConfirm } from './approve-instructions';
 import { ExecForm } from './exec-form';
 import { useQuote } from './instr-detail';
@@ -107,7 +108,7 @@ export const BasketDesk = observer(function BasketDesk({
         </p>
         <footer>
           <Button kind="main" disabled={!isOpen} onClick={() => answer(ApproveResult.PASS)}>
-            执行整个{whole}
+            {askedOfWhole(rows.find(isWaiting) ?? first, whole)}
           </Button>
           <Button disabled={!isOpen} onClick={() => answer(ApproveResult.REJECT)}>
             拒绝

@@ -39,7 +39,7 @@ import {
 import { execFieldsOf } from '../common/exec-types';
 import type { InHand } from '../common/in-sight';
 import { repoRateWarning } from '../common/repo-rate-warning';
-import { askedText } from '../common/what-is-asked';
+import { askedOfWhole, askedText } from '../common/what-is-asked';
 import { answerWithConfirm, executeOf } from './approve-instructions';
 import { OtherSide } from './other-side';
 import './exec-form.css';
@@ -178,7 +178,7 @@ export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
           disabled={!isWaiting || !canExecInstr(row, security?.minbuyqty)}
           onClick={({ timeStamp }) => void exec(timeStamp)}
         >
-          {isHedge(row) ? '执行整个期现单' : askedText(row)}
+          {isHedge(row) ? askedOfWhole(row, '期现单') : askedText(row)}
         </Button>
         <Button
           disabled={!isWaiting}
