@@ -5,7 +5,7 @@ import { isTradeDay, systemClock, textOf } from '@ob/trade';
 import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { followInstructions } from '../../data/page/instr-index';
-import { exchangeRates } from '../../data/page/trade-data';
+import { ask, exchangeRates, tradeCacheStore } from '../../data/page/trade-data';
 import { startExports } from '../../exports/page/export-service';
 import { startTaskExport } from '../../exports/page/task-export';
 import { tellOfAwaited } from '../../fasttrade/page/awaited-cancels';
@@ -55,7 +55,13 @@ export function startServices(): void {
   host.pluginStore.ownedBy('PBTrade').add(
     followDayLists({
       ...{ clock: systemClock, now: () => firmClock.now(), isWanted: () => Boolean(host.loginInfo.getTradeLoginId()) },
-      lists: [() => CacheStore.beginDay(), () => exchangeRates.renew(), () => repo.renew()],
+      lists: [
+        () => CacheStore.beginDay(),
+        () => exchangeRates.renew(),
+        () => repo.renew(),
+        // it asks until they are there
+        async () => tradeCacheStore.funds.load(ask, systemClock),
+      ],
     }),
   );
   const warn = () => {
