@@ -194,7 +194,7 @@ function viewOf(engines: Record<'level1' | 'level2', QuoteEngine>) {
   return { clock, toView, window, hide, show, view: { line, onHide: hide.event, onShow: show.event } };
 }
 
-it('tells a view that comes back why no prices come, also when that was so before', async () => {
+it('tells a view that comes back that its prices are old until the next one comes, and why none does', async () => {
   const [level1, level2] = [engine('level1'), engine('level2')];
   const { clock, hide, show, view } = viewOf({ level1, level2 });
   const quotes = openViewQuoteSub(view, '', false, clock);
@@ -202,7 +202,7 @@ it('tells a view that comes back why no prices come, also when that was so befor
   await quotes.sub(
     stock,
     ({ text }) => void heard.push(text),
-    ({ errno }) => void heard.push(errno),
+    ({ errmsg }) => void heard.push(errmsg),
   );
   level1.say('live');
   await clock.advanceAsync(1000);
@@ -215,17 +215,17 @@ it('tells a view that comes back why no prices come, also when that was so befor
   show.fire();
   await clock.advanceAsync(1);
   // the engine says so before it has given the subscription a name
-  level1.state.tell({ errno: 3 });
+  level1.state.tell({ errno: 3, errmsg: '网络错误' });
   answer();
   await clock.advanceAsync(1000);
-  expect(heard).toEqual(['live', 3]);
+  expect(heard.splice(0)).toEqual(['live', '等待行情', '网络错误']);
 
   hide.fire();
   await clock.advanceAsync(1000);
   level1.state.isDown = true;
   show.fire();
   await clock.advanceAsync(1000);
-  expect([...new Set(heard)]).toEqual(['live', 3, -1]);
+  expect([...new Set(heard)]).toEqual(['等待行情', '行情订阅失败']);
 });
 
 it('serves views by the window’s engines, never more often than five times a second and never less', async () => {

@@ -118,6 +118,8 @@ export class QuoteSub {
     processLog.info(isHidden ? '[QuoteSub][viewHide][窗口隐藏取消订阅]' : '[QuoteSub][viewShow][窗口出现重新订阅]');
     if (!isHidden) return void (await Promise.all(this.levels.map((level) => this.retry(level))));
     const running = [...this.subscriptions].flatMap((one) => this.levels.map((level) => this.end(one, level)));
+    // who is shown again has the prices from before until the next ones come
+    for (const one of this.subscriptions) if (!one.hasLeft) one.onStatus({ errno: -1, errmsg: '等待行情' });
     await Promise.all(running);
   }
 
