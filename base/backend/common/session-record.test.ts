@@ -45,3 +45,12 @@ it('goes to workers as data, and works there', () => {
   expect([copy.PB_USERINFO.uid, copy.isT0TradeUser(), copy.isSimpleTradeUser()]).toEqual([7, true, false]);
   expect([copy.getServerGroupList(), Object.keys(copy.PB_USERMENU)]).toEqual([[1, 2], Object.keys(user.PB_USERMENU)]);
 });
+
+it('has all records again after a load that leaves nothing out', () => {
+  const user = session();
+  const setters = new Setters(user);
+  for (const filter of [1, undefined]) setters.bindFixUserFilter(filter);
+  expect(user.VELTA_FIX_USER_FILTER).toBe(1);
+  setters.bindFixUserFilter(0);
+  expect(user.VELTA_FIX_USER_FILTER).toBe(0);
+});

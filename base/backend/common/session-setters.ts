@@ -71,7 +71,7 @@ export abstract class SessionSetters {
   }
 
   bindFixUserFilter(filter?: unknown): void {
-    if (filter) this.replace('VELTA_FIX_USER_FILTER', filter, 'bindFixUserFilter');
+    if (filter !== undefined && filter !== null) this.replace('VELTA_FIX_USER_FILTER', filter, 'bindFixUserFilter');
   }
 
   bindUserOrg(organisations: SessionRecord['PB_USERORG'] = []): void {
