@@ -11,7 +11,7 @@ import { expect, test, vi } from 'vitest';
 import { Notices } from '../../data/common/notices';
 import { StoreEvents } from '../../data/common/store-events';
 import { PBMsgPopupManager, type PopupManagerHost } from './msg-popup-manager';
-import { getPayAmountFundInfo, paymentLine, tradingDaysLeft } from './reminders';
+import { getPayAmountFundInfo, paymentLine, tradingDaysLeft, waitingNotice } from './reminders';
 
 const told = (data: TradeRow[] = [], errcode = 0): Told => ({ errcode, errmsg: '', data, more: [] });
 /** Friday to the Friday after. */
@@ -147,6 +147,12 @@ test('who approves and trades hears once of each instruction that waits for him,
   expect([notices.unread, host.hideMsgPopup.mock.calls]).toEqual([0, [['waiting']]]);
   change('04');
   expect([sent(), notices.unread]).toEqual([['hh'], 1]);
+});
+
+test('what is to be taken back isn’t told like an order', () => {
+  const nameOf = (operation: string) =>
+    waitingNotice({ [F.FN_BSFLAG]: '0B', [F.FN_EX_CURRENT_INSTROPERTYPE]: operation }, 'gg', 'i')[F.FN_BSNAME];
+  expect(nameOf('3')).toBe(`撤单：${nameOf('1')}`);
 });
 
 test('what was done before its message came is no news', () => {

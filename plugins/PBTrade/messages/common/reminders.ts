@@ -5,7 +5,6 @@ import {
   PBDicts as F,
   filterAwaitList,
   formatMoneyDefault,
-  getBsflagName,
   instr_status_const,
   isFtMarket,
   LangUtil,
@@ -19,6 +18,7 @@ import {
   textOf,
   type UserPosts,
 } from '@ob/trade';
+import { askedText } from '../../workflow/common/what-is-asked';
 
 // What users are told in time without asking: money that is due, contracts that end, instructions that wait for them.
 
@@ -171,7 +171,7 @@ export function waitingNotice(row: TradeRow, subType: string, kid: string): Trad
     [F.FN_TITLE]: LangUtil.Lang(isApproval ? 'INSTR_WAIT_APPROVAL' : 'INSTR_WAIT_EXEC'),
     [F.FN_NOTICE_SUB_TYPE]: subType,
     [F.FN_REMARK]: '',
-    [F.FN_BSNAME]: getBsflagName(row, 'instr'),
+    [F.FN_BSNAME]: askedText(row),
     ...pick(row, F.FN_FUNDID, F.FN_PROJECTID, F.FN_COMBID, F.FN_SCHEMEID, F.FN_INSTRTYPE, F.FN_INSTRSNO),
     ...pick(row, F.FN_BSFLAG, F.FN_INSTRSNOMODI, F.FN_MARKET, F.FN_STKCODE, F.FN_STKNAME, F.FN_INSTRPRICE),
     ...pick(row, F.FN_INSTRQTY, F.FN_ORDEROPERID),
