@@ -64,6 +64,7 @@ export { sleep } from '../../core/common/clock';
 export { writeSignContractLog } from '../../core/common/contract-log';
 export * from '../../core/common/dataset';
 export * from '../../core/common/date';
+export * from '../../core/common/day-lists';
 export * from '../../core/common/decimal';
 export { round } from '../../core/common/decimal';
 export * from '../../core/common/doubts';

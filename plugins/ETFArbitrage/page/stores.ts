@@ -13,6 +13,7 @@ import {
   accountBusiFlag,
   canTrade,
   findLastTradeDay,
+  followDayLists,
   hongKongRateOf,
   isFrozen,
   type LbmOptions,
@@ -128,6 +129,9 @@ export function startStores(): void {
   void dayNews.ask();
   etfChannel.onSilence((content) => toast({ type: 'error', content, duration: 15_000 }));
   for (const topic of ['ETFArbitrageProfitChange', 'ETFIOPVChange']) logTopicFilterSet.add(topic);
+  // what each of them consists of is of the day
+  const lists = [() => etfStore.loadBaseInfo()];
+  followDayLists({ clock: systemClock, now: () => firmClock.now(), isWanted: () => true, lists });
   viewApi.onShow(() => etfPanelStore.see(true));
   viewApi.onHide(() => etfPanelStore.see(false));
   void etfStore.init();

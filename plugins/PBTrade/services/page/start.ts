@@ -1,7 +1,7 @@
 import { env } from '@ob/common';
 import { readText } from '@ob/node';
 import { CacheStore, firmClock, firmToday, host, MsgManager, User, userLogs } from '@ob/renderer';
-import { isTradeDay, systemClock, textOf } from '@ob/trade';
+import { followDayLists, isTradeDay, systemClock, textOf } from '@ob/trade';
 import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { followInstructions } from '../../data/page/instr-index';
@@ -14,7 +14,7 @@ import { startTaskFiles } from '../../files/page/task-files';
 import { startHedges } from '../../hedges/page/hedge-service';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { keepAnswers } from '../../workflow/page/kept-answers';
-import { followDayLists, followDayRate } from '../common/day-rate';
+import { followDayRate } from '../common/day-rate';
 import { startAutoChase } from './auto-chase';
 import { startAutoExec } from './auto-exec';
 import { checkFixUserFilter, checkInitFinished, guardWayOut } from './leave-guard';

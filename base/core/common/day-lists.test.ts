@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { ManualClock } from './clock';
+import { followDayLists } from './day-lists';
+
+async function pass(clock: ManualClock, minutes: number): Promise<void> {
+  for (let minute = 0; minute < minutes; minute++) {
+    clock.advance(60_000);
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}
+
+test('lists of a day are read anew once they are published; one that fails is asked for again, without the others', async () => {
+  const clock = new ManualClock(new Date(2026, 5, 10, 8, 40).getTime());
+  const asked: string[] = [];
+  const bonds = async () => {
+    if (asked.push('bonds') === 1) throw new Error('not yet');
+  };
+  const rates = async () => void asked.push('rates');
+  followDayLists({ ...{ clock, now: () => clock.now(), isWanted: () => true }, lists: [bonds, rates] });
+  await pass(clock, 4);
+  expect(asked).toEqual([]);
+  await pass(clock, 30);
+  expect(asked).toEqual(['bonds', 'rates', 'bonds']);
+  clock.advance(24 * 3_600_000);
+  await pass(clock, 1);
+  expect(asked.slice(3)).toEqual(['bonds', 'rates']);
+});
