@@ -92,6 +92,8 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
     cost = value = mul(qty, FACE);
   } else {
     const security = cache.stock(market, stkcode);
+    // the price of futures that lists show, where the firm tells one apart
+    if (isFtMarket(market)) costPrice = amountOf(row[F.FN_FT_HOLDPRICE]) || costPrice;
     // what was not traded today is worth what it was
     last = lastPriceOf(security, quote) || (isFtMarket(market) ? 0 : amountOf(quote?.['closeprice']));
     const units = mul(qty, amountOf(row[F.FN_CONVERTUNIT]) || 1);

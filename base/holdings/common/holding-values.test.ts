@@ -99,6 +99,8 @@ test('futures are worth what they were settled at: yesterday where nobody has tr
     return values.of(contract).profit;
   });
   expect(profits).toEqual([-6000, 6000, 3000]);
+  // from the price that stands beside it
+  expect(values.of({ ...contract, kid: 'other', ft_holdprice: 4004 })).toMatchObject({ costPrice: 4004, profit: 600 });
 });
 
 test('a holding that is gone doesn’t come back with the next price', async () => {
