@@ -249,7 +249,7 @@ export class ConditionOrders implements Disposable {
         pricetype: pricemode === PriceMode.LIMIT_PRICE ? '' : record['price_type'],
         instrsubtype: instr_sub_type_const.conditionOrder,
         ori_param_value_instr_stk: record['offset_desc'],
-        ...{ instroffsettype: record['offsettype'], instroffset: numberOf(record['offset']) || 0 },
+        ...{ offsettype: record['offsettype'], offset: numberOf(record['offset']) || 0 },
       },
     };
     if (record['instr_type'] !== BASKET) {

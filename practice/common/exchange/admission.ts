@@ -70,7 +70,7 @@ export class Admission {
     account: Account,
     security: Security,
     deal: Deal,
-    price = this.priceOf(security, deal, { ...line, ...pick(more, 'pricetype', 'instroffset', 'instroffsettype') }),
+    price = this.priceOf(security, deal, { ...line, ...pick(more, 'pricetype', 'offset', 'offsettype') }),
   ): number {
     const unit = deal.kind === 'fund' ? 1 : security.unit;
     return qty || (price > 0 ? Math.floor(div(account.valueFor(deal, amount), price, unit)) * unit : 0);
@@ -109,7 +109,7 @@ export class Admission {
     if (!isOpen) return refuse('资产单元没有该算法的权限');
     const strike = isExercise(bsflag) && security.contract?.strike;
     const price =
-      strike || this.priceOf(security, deal, { ...line, ...pick(more, 'pricetype', 'instroffset', 'instroffsettype') });
+      strike || this.priceOf(security, deal, { ...line, ...pick(more, 'pricetype', 'offset', 'offsettype') });
     const qty = this.qtyOf(line, account, security, deal, price);
     if (!(qty > 0)) return refuse('指令数量必须大于0');
     const unwanted = advices.refusal(line, qty, price);
@@ -178,9 +178,9 @@ export class Admission {
   }
 }
 
-function withOffset(price: number, { tick }: Security, { instroffset, instroffsettype }: PriceChoice): number {
-  const offset = Number(instroffset) || 0;
-  const isPart = instroffsettype === ConditionOffsetType.rate;
+function withOffset(price: number, { tick }: Security, { offsettype, ...choice }: PriceChoice): number {
+  const offset = Number(choice.offset) || 0;
+  const isPart = offsettype === ConditionOffsetType.rate;
   return offset ? toTick(isPart ? price * (1 + offset) : price + offset, tick) : price;
 }
 

@@ -224,7 +224,7 @@ export class Exchange extends Books implements Disposable {
     const legs = lines.map((line) => {
       const isFutures = isFtMarket(line.market);
       // how far from the price that they follow is said of the shares
-      const more = { ...line.more, businclass: isFutures ? FUTURE : MKT, ...(isFutures && { instroffset: 0 }) };
+      const more = { ...line.more, businclass: isFutures ? FUTURE : MKT, ...(isFutures && { offset: 0 }) };
       return { ...line, more, ...(schemeid && { schemeid }) };
     });
     return this.place(legs, user, hedge);

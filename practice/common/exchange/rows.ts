@@ -130,8 +130,8 @@ export interface PriceChoice {
   pricetype?: unknown;
   price?: number;
   /** How far from what it follows: in yuan, or of type "1" as a part of it. */
-  instroffset?: unknown;
-  instroffsettype?: unknown;
+  offset?: unknown;
+  offsettype?: unknown;
 }
 
 export interface Trader {

@@ -505,7 +505,7 @@ function commonFields(params: TradeRow, lines: number): TradeRow {
     ori_param_value_instr: textOf(params.ori_paramvalue),
     paramvalue: textOf(params.paramvalue),
     ...{ investstrategy: params.investstrategy, hedgeuuid: params.hedgeuuid, hedgeparams: params.hedgeparams },
-    ...{ instroffsettype: letter(params.offsettype), instroffset: numberOf(params.offset) || 0 },
+    ...{ offsettype: letter(params.offsettype), offset: numberOf(params.offset) || 0 },
     entrust_prop: params.entrust_prop,
     ...{ local_group_no: params.local_group_no, schemename: params.schemename },
   };

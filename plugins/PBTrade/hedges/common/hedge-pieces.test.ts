@@ -110,8 +110,8 @@ it.each([
 it('moves no futures by how far their shares go from the price that they follow', () => {
   const cache = { quote: () => ({ lastprice: 4000 }), stock: () => ({ priceunit: 0.2 }) } as unknown as TradeCache;
   const priceOf = (market: string) => {
-    const follows = { pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.LAST_PRICE, instroffset: 0.01 };
-    const leg = { ...follows, market, stkcode: 'X', bsflag: '0B', instroffsettype: price_amend_val.RATE_CTRL };
+    const follows = { pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.LAST_PRICE, offset: 0.01 };
+    const leg = { ...follows, market, stkcode: 'X', bsflag: '0B', offsettype: price_amend_val.RATE_CTRL };
     return pricedPiece(cache, leg).row[F.FN_EX_EXEC_ORDERPRICE];
   };
   expect([priceOf('1'), priceOf('F')]).toEqual([4040, 4000]);

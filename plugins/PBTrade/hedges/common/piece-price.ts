@@ -38,8 +38,8 @@ export function pricedPiece(cache: Pick<TradeCache, 'quote' | 'stock'>, row: Tra
   const moved = offsetPrice(cache, { market, stkcode }, price, {
     isSale: businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale,
     // the request says it once for both legs, and means the shares
-    offset: isFtMarket(market) ? 0 : numberOf(row[F.FN_INSTROFFSET]) || 0,
-    isRate: textOf(row[F.FN_INSTROFFSETTYPE]) === price_amend_val.RATE_CTRL,
+    offset: isFtMarket(market) ? 0 : numberOf(row[F.FN_OFFSET]) || 0,
+    isRate: textOf(row[F.FN_OFFSETTYPE]) === price_amend_val.RATE_CTRL,
   });
   return { row: { ...row, [F.FN_EX_EXEC_ORDERPRICE]: moved }, doubt, isPriceless: false };
 }
