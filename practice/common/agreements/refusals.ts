@@ -52,7 +52,10 @@ export function beginRefusal(asked: Asked): string {
   const { terms, today } = asked;
   return first(
     () => ownRefusal(asked),
-    () => (letterOf(terms.told['contract_type']) === '1' ? '合同类型不正确：初始交易应为新合同' : ''),
+    () =>
+      terms.business === 'loan' || letterOf(terms.told['contract_type']) === '0'
+        ? ''
+        : '合同类型不正确：初始交易应为新合同',
     () => termRefusal(terms, today),
     () => pledgeRefusal(asked, terms.in),
     () => (terms.isIntention ? '' : otherRefusal(asked)),

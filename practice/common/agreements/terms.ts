@@ -56,8 +56,9 @@ function pledgesOf(terms: Line, securities: Securities): Pick<Terms, 'in' | 'out
   const isSwap = what === 'change' && market === marketType.sz;
   if (business === 'loan' || (stkcode === MULTI_PLEDGED_BOND_CODE && !isSwap)) {
     const isOut = (bond: TradeRow) => letterOf(bond['impawn_bs']) === '2';
+    const isIn = (bond: TradeRow) => !bond['impawn_bs'] || letterOf(bond['impawn_bs']) === '1';
     const read = (bonds: readonly TradeRow[]) => bonds.flatMap((bond) => pledgedOf(bond, securities));
-    return { in: read(listed.filter((bond) => !isOut(bond))), out: read(listed.filter(isOut)) };
+    return { in: read(listed.filter(isIn)), out: read(listed.filter(isOut)) };
   }
   const property = textOf(told['stock_property']);
   if (!isSwap) {
@@ -81,6 +82,5 @@ function pledgedOf({ stkid, impawnqty, impawnamt, stock_property }: TradeRow, se
 
 /** Messages carry letters as their codes. */
 export function letterOf(value: unknown): string {
-  const code = numberOf(value);
-  return code >= 32 ? String.fromCharCode(code) : textOf(value);
+  return typeof value === 'number' ? String.fromCharCode(value) : textOf(value);
 }

@@ -96,7 +96,7 @@ const cases: Record<AgreementType, Record<OperationName, Sent>> = {
     },
     expiredContinue: {
       ...{ day: due, typed: { price: '2', buybackDays: '7' }, row: { bsflag: '0g', price: 0.02 } },
-      terms: { bb_days: 7, bb_matchdate: later, cashholdingdays: 7, bbmatchclearamt: 900_345.21, contract_type: 1 },
+      terms: { bb_days: 7, bb_matchdate: later, cashholdingdays: 7, bbmatchclearamt: 900_345.21, contract_type: '1' },
     },
     earlyStop: {
       ...{ day: later, typed: { price: '1.5' }, row: { bsflag: '0s', price: 0.015 } },

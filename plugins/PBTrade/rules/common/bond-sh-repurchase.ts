@@ -27,7 +27,7 @@ export const SURVIVING_CONTRACT = '1';
 
 const repoNumbers = new Set([
   ...['bb_days', 'bb_matchdate', 'bb_contract_sno', 'ori_matchdate', 'firstsettledate', 'secondsettledate'],
-  ...['cashholdingdays', 'bbcleardate', 'disposal_flag', 'grace_days', 'contract_type', 'matchamt', 'trans_in_stkqty'],
+  ...['cashholdingdays', 'bbcleardate', 'disposal_flag', 'grace_days', 'matchamt', 'trans_in_stkqty'],
   ...['trans_out_stkqty', 'trans_out_balance', 'bbmatchclearamt', 'ratio'],
 ]);
 

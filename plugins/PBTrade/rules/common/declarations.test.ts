@@ -148,7 +148,7 @@ describe('what is sent', () => {
     expect(last()).toMatchObject({ entrust_prop: 'BPB', instrflag: 40103, instrsource: 'A', risk_precalc: 1 });
     expect(last()['inssubparam_xygh']).toMatchObject({
       ...{ trader_id: 'T1', agency_no: 'A1', matchamt: 900, bb_days: 7, bb_matchdate: 20260107, ratio: 0.9 },
-      ...{ firstsettledate: 20251231, bbcleardate: 20260107, pledgee_name: '', contract_type: 0 },
+      ...{ firstsettledate: 20251231, bbcleardate: 20260107, pledgee_name: '', contract_type: '0' },
     });
     const count = sent.length;
     await expect(bond.SHRepurchase.order.transactionDeclaration({ ...repo, price: '' })).rejects.toMatchObject({
@@ -168,7 +168,7 @@ describe('what is sent', () => {
       await bond.SZRepurchaseNew.order.expiredContinue({ ...renewed, bprsrcStatus, entrustProp: kinds.XYHGDQXZSB });
       types.push(last()['inssubparam_xygh']!['contract_type']);
     }
-    expect(types).toEqual([1, 0, 1, 0]);
+    expect(types).toEqual(['1', '0', '1', '0']);
   });
 
   test('answers in Shenzhen go out whatever was found, purchases do not', async () => {

@@ -134,14 +134,14 @@ export function amountOf(value: unknown): number | undefined {
   return isBlankValue(value) ? undefined : numberOf(value);
 }
 
-/** The columns that the firm takes as numbers, as numbers. */
+/** The columns that the firm takes as numbers, as numbers. A code isn't one of them: it has to leave as the letter that it is. */
 export function withNumbers(row: TradeRow, names: ReadonlySet<string>): TradeRow {
   const entries = Object.entries(row).map(([name, value]) => [name, names.has(name) ? amountOf(value) : textOf(value)]);
   return Object.fromEntries(entries);
 }
 
 const pledged = ['stkid', 'impawnqty', 'impawnamt', 'exchrate', 'stock_property', 'impawn_bs'];
-const pledgedNumbers = new Set(['impawnqty', 'impawnamt', 'exchrate', 'impawn_bs']);
+const pledgedNumbers = new Set(['impawnqty', 'impawnamt', 'exchrate']);
 
 export function pledgedBonds({ impawn_list }: TradeRow): TradeRow[] {
   const list = Array.isArray(impawn_list) ? (impawn_list as TradeRow[]) : [];
