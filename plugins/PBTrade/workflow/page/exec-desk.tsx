@@ -4,6 +4,7 @@ import {
   PBDicts as F,
   formatMoneyDefault,
   formatQty,
+  instrGroupValues,
   isHedge,
   type ListDescription,
   levels,
@@ -22,7 +23,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { useBasket } from '../../data/page/use-instructions';
 import { todayMatches } from '../../lists/common/today-matches';
 import { createCatalog } from '../../lists/page/filter-host';
-import { cacheSource, matchesHost } from '../../lists/page/list-host';
+import { cacheSource, matchesHost, rowHost } from '../../lists/page/list-host';
 import type { Answer } from '../common/approve';
 import { InstrExecForm, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
@@ -67,6 +68,8 @@ export const ExecDesk = observer(function ExecDesk({ row, inHand, isWaiting }: E
   );
 });
 
+const groupValues = instrGroupValues(rowHost);
+
 /** A basket, or one leg of a hedge: each security at the price of its instruction, and all of them together. */
 export const BasketDesk = observer(function BasketDesk({
   id,
@@ -81,11 +84,13 @@ export const BasketDesk = observer(function BasketDesk({
   const isOpen = rows.some(isWaiting);
   const whole = isHedge(first) ? '期现单' : '组合指令';
   const sumOf = (field: string) => add(0, ...rows.map((row) => numberOf(row[field]) || 0));
+  // as its row in the list has it: dollars and yuan have no sum of their own
+  const amount = groupValues(rows, { [F.FN_INSTRAMT]: sumOf(F.FN_INSTRAMT) })[F.FN_INSTRAMT];
   const answer = (wanted: Answer) => void answerWithConfirm(rows, wanted, true);
   const facts = [
     ['证券', `${rows.length} 只`],
     ['已委托 / 指令数量', `${formatQty(sumOf(F.FN_ORDERQTY))} / ${formatQty(sumOf(F.FN_INSTRQTY))}`],
-    ['指令金额', formatMoneyDefault(sumOf(F.FN_INSTRAMT), 2)],
+    ['指令金额', amount === '' ? '--' : formatMoneyDefault(amount, 2)],
   ] as const;
   return (
     <>
