@@ -378,28 +378,35 @@ export class AutoAddOrderService implements Disposable {
     const { cache } = this.host;
     const [market, stkcode] = [textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE])];
     const { pricemode, ...prices } = paramsOf(instr)?.params ?? {};
-    const stktype = cache.stock(market, stkcode)?.stktype ?? '';
+    const security = cache.stock(market, stkcode);
+    const stktype = security?.stktype ?? '';
     const isAtMarket = textOf(pricemode) === PriceMode.MARKET_PRICE;
     const ofMarket = isGpStkType(stktype) ? prices[ownPriceType[market] ?? ''] : '';
     const priceType = textOf(isAtMarket ? ofMarket : prices['pricetype']);
-    const isProtected = isAtMarket && (market === marketType.NT || isZCZShMarkPriceStkType(cache, market, stktype));
-    const found = isProtected
-      ? this.worstPrice(instr)
-      : priceAtSending(cache, instr, { priceMode: textOf(pricemode), priceType });
+    const isProtected = market === marketType.NT || isZCZShMarkPriceStkType(cache, market, stktype);
+    const keepsOwn = !isProtected && (security?.isSTI() || security?.isCDR());
+    const found =
+      isAtMarket && !keepsOwn
+        ? this.worstPrice(instr, isProtected)
+        : priceAtSending(cache, instr, { priceMode: textOf(pricemode), priceType });
     const price = found.price && withinManagers(managersPrice(this.host.cache, instr), found.price, instr);
     // a price that its manager has named is no matter of the market
     return price === found.price ? found : { ...found, price, doubt: '' };
   }
 
-  /** Orders at the market's price name the worst that they take. The instruction's own would keep them where the market has left it. */
-  private worstPrice(instr: TradeRow): PriceAtSending {
+  /**
+   * Orders at the market's price name the worst that they take, where that protects them. The instruction's own would keep them
+   * where the market has left it.
+   */
+  private worstPrice(instr: TradeRow, isProtected: boolean): PriceAtSending {
     const code = textOf(instr[F.FN_STKCODE]);
     const quote = this.host.cache.quote(textOf(instr[F.FN_MARKET]), code);
     const isSale = businessProps[textOf(instr[F.FN_BSFLAG])]?.opType === opTypeConst.Sale;
     const worst = numberOf(isSale ? quote?.maxdownvalue : quote?.maxrisevalue) || 0;
     if (worst > 0) return { price: worst, isOwn: false, doubt: '' };
     const price = numberOf(instr[F.FN_INSTRPRICE]) || 0;
-    return { price, isOwn: true, doubt: `${code}没有涨跌停价而以指令价${price}为市价委托的保护价` };
+    const doubt = isProtected ? `${code}没有涨跌停价而以指令价${price}为市价委托的保护价` : '';
+    return { price, isOwn: true, doubt };
   }
 
   /** At once, and again until the firm's records say that they have ended. */
