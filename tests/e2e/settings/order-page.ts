@@ -47,6 +47,18 @@ it.each<[string, string, string | undefined, boolean]>([
   );
 });
 
+it('an account that its user activates beside the form can be ordered for at once', async () => {
+  const status = row('待激活');
+  await status.getByText('未激活').click();
+  await dialog().getByRole('button', { name: '激活', exact: true }).click();
+  await dialog().getByText('已激活').waitFor();
+  await dialog().getByRole('button', { name: '关闭' }).last().click();
+  await status.getByText('已激活').waitFor();
+  const [before] = await ticked('待激活');
+  await status.locator('.check_box').click();
+  await until('the tick', async () => String(await ticked('待激活')) === String([Number(before) + 1, true]));
+});
+
 it('finds and ticks accounts by keys, and says which ticked ones are out of sight', async () => {
   const before = await tickOne();
   await main.getByLabel('搜索账户').fill('8810080001');

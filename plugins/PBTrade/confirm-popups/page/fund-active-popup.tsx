@@ -1,8 +1,8 @@
-import { api, CacheStore, User } from '@ob/renderer';
+import { api, User } from '@ob/renderer';
 import { ANSWER_LIMIT, canTrade, errorOf, type LbmAnswer, PB_LBM, PB_MENU, type TradeRow, textOf } from '@ob/trade';
 import { Button, Popup } from '@ob/ui';
 import { useState } from 'react';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { accountLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { activationGuide } from '../../order-entry/common/account-ticks';
 import './fund-active-popup.css';
 
@@ -80,8 +80,8 @@ function ActivationRow({ account, afterActive }: { account: TradeRow; afterActiv
     const error = jdata ? errorOf(jdata as LbmAnswer) : { errmsg };
     if (error) return setState({ fault: error.errmsg || '激活失败' });
     setState('done');
-    // the screens read the account's state where they read everything of it
-    await CacheStore.queryAsset();
+    // its row says so, and what it may trade is loaded only now
+    void accountLoads.changed(PB_LBM.CACHE_ASSET, projectid);
     afterActive?.(projectid);
   };
   return (

@@ -19,7 +19,7 @@ export interface OwnAccountsHost {
   traded(): readonly unknown[];
   /** Others now, and views hear of them. */
   setTraded(projects: readonly unknown[]): void;
-  /** He has others, and may trade the same as before. */
+  /** He may trade the same as before, and has others, or one of them was frozen or activated. */
   tellViews(): void;
   tellTrouble(text: string): void;
 }
@@ -58,7 +58,7 @@ export class OwnAccounts implements Pick<AccountLoadsHost, 'addAccounts' | 'lose
     const isNew = ({ projectid, operflag }: TradeRow) => textOf(operflag) === '1' && !known.has(textOf(projectid));
     const more = cache.getAsset().filter(isNew);
     if (more.length) setTraded([...traded(), ...more.map(({ projectid }) => projectid)]);
-    else if (accounts.length) tellViews();
+    else tellViews();
     if (!accounts.length) return;
     const given = accounts.map(({ projectid }) => textOf(projectid));
     // what is there of one that was taken away for a while is from before that
