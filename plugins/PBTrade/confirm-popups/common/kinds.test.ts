@@ -75,6 +75,11 @@ test.each([
   ['a limit order has no type', 'fundDoOrder', order, F.FN_INSTR_PRICE_TYPE_S, ''],
   ['the main card of Shenzhen', 'multiFundDoOrder', { ...order, market: '0' }, F.FN_SECUID, 'A1 深 主卡'],
   ['what is still open', 'stockCancelInstr', instr, F.FN_CANCELQTY, 650],
+  [
+    ...(['the name that stands for several bonds', 'stockCancelInstr'] as const),
+    { ...instr, [F.FN_STKCODE]: '888888', [F.FN_STKNAME]: '多券质押' },
+    ...([F.FN_STKCODE, '多券质押'] as const),
+  ],
   ['how far it has come', 'instr_approv', { ...instr, matchqty: 999 }, F.FN_MATCHQTY_INSTRQTY, 99],
   ['a fund is given back in shares', 'fundCancel', { ...instr, bsflag: '04' }, F.FN_REDEEM_NUM, 1000],
   ['a counter’s own code', 'simpleDoCancel', counter, F.FN_BSFLAG_S, '9'],

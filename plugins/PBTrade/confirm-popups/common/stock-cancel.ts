@@ -9,6 +9,7 @@ import {
   filterHedgeFunc,
   getInstrKeyID,
   instr_sub_type_const,
+  isMultiPledgedBond,
   isRepurchaseAgreement,
   isSZBondLendingAgreement,
   LangUtil,
@@ -47,7 +48,7 @@ export const stockCancel: PopupLooks = {
   group: (row) => ({ group: filterCombineFunc(row) || filterHedgeFunc(row), id: getInstrKeyID(row) }),
   dataForRow(row, index, cache) {
     const { fundname, projectname } = accountNames(cache, row[F.FN_PROJECTID]);
-    const isMultiPledged = Boolean(row[F.FN_REPUR_EX_XYHG_ISMULTI]);
+    const isMultiPledged = isMultiPledgedBond(row[F.FN_STKCODE]);
     return {
       ...row,
       ...{ [F.FN_KID]: String(index), orderNum: index },
