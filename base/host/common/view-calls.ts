@@ -98,8 +98,11 @@ export class ViewMessages extends MsgManager {
         this.line.postMessage({ topic: END, payload: msgID });
       }),
     );
+    // the session is the window's, the page on show the view's own
+    const { g_third_menuid } = this.user.PB_GPARAMS;
+    const gparams = { ...(g_third_menuid && { g_third_menuid }), ...options.gparams };
     const call: Call = {
-      ...{ kind, msgID, sent: this.departure(), funcid, params, options },
+      ...{ kind, msgID, sent: this.departure(), funcid, params, options: { ...options, gparams } },
       ...{ isAwaited: Boolean(callback), isStream },
     };
     this.line.postMessage({ topic: CALL, payload: call });

@@ -152,13 +152,14 @@ async function connectView(send: (payload: ApiMessage['payload'], left?: number)
 
 const idOf = (payload: unknown) => callOf({ payload: payload as ApiMessage['payload'] }).reqmsgid;
 
-test('a view’s calls have the window’s session, and their answers come back to who called', async () => {
+test('a view’s calls have the window’s session and their own page, and their answers come back to who called', async () => {
   const sent: string[] = [];
   const { messages, open } = await connectView((payload) => {
-    expect(JSON.stringify(payload)).toContain('"g_sessionid":"s"');
+    expect(JSON.stringify(payload)).toMatch(/"g_sessionid":"s".*"g_third_menuid":12/);
     sent.push(idOf(payload));
   });
   const view = open();
+  view.bindPBGParams({ g_third_menuid: 12 });
   const answered = vi.fn();
   const requests = [1, 2].map((a) => view.callBiz(44052, { a }, answered));
   await settle();
