@@ -139,7 +139,7 @@ test.each([
   ['HTS', HTS_CREDIT],
 ])('%s: what the counter says is owed, and what is left after a sale, is what the books have', async (_name, id) => {
   const { cache, rules, requests } = window;
-  const queries = new TransmissionQuery({ cache, commonRquest: (funcid) => requests.commonRquest(funcid) });
+  const queries = new TransmissionQuery({ cache, commonRquest: (...asked) => requests.commonRquest(...asked) });
   await vi.waitFor(() => expect(cache.holdingsIn(id)).not.toEqual([]), 5000);
   const { credit } = firm.practice.exchange;
   const [{ stkcode } = { stkcode: '' }] = credit.open(id, contractType.financing);

@@ -59,5 +59,5 @@ export const optionBoards = new OptionBoards(() => quoteLine);
 
 export const counterQueries = new TransmissionQuery({
   cache: tradeCacheStore,
-  commonRquest: (funcid) => tradeRequestService.commonRquest(funcid),
+  commonRquest: (...asked) => tradeRequestService.commonRquest(...asked),
 });

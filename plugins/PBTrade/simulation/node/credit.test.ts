@@ -218,7 +218,7 @@ simulate('credit', async (world) => {
       held: (account: { projectid?: unknown }, market: string, stkcode: string) =>
         Number(cache.holding(account.projectid, market, stkcode)?.['t0stkavl']) || 0,
     };
-    const queries = new TransmissionQuery({ cache, commonRquest: (funcid) => requests.commonRquest(funcid) });
+    const queries = new TransmissionQuery({ cache, commonRquest: (...asked) => requests.commonRquest(...asked) });
     const returns = new CounterReturns(queries, clock, cache);
     const host: RowOrderHost<PayOrders> = {
       ...rowOrdersOf(world, desk),
