@@ -134,7 +134,7 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   const cache: ViewCache = new ViewCache(
     {
       ...{ clock, user, report: nothing, refreshMenu: nothing, markLogin: nothing, showLoading: nothing },
-      callLBM: (funcid, params, options) => api.callLBMAsync(funcid, params, options),
+      callLBM: (funcid, params, options) => api.callLBMAsync(funcid, params, { ...options, isQuery: true }),
       callConnector: (call) => api.callConnectorAsync(call),
       // what lies in files is asked of the back end
       fetchFile: async () => ({ hasArrived: false }),

@@ -52,7 +52,7 @@ export interface WorkflowParts {
 export function offerWorkflows({ api, cache, messages, user, config, host }: WorkflowParts): void {
   const store = new Store({
     ...{ clock: systemClock, cache, uid: () => user.PB_USERINFO.uid },
-    callLBM: (funcid, params, options) => api.callLBMAsync(funcid, params, options),
+    callLBM: (funcid, params, options) => api.callLBMAsync(funcid, params, { ...options, isQuery: true }),
     choices: {
       read: () => config.getPrivate(CHOICES),
       write: (choices) => config.setPrivate(CHOICES, choices),

@@ -23,7 +23,9 @@ import { SystemCacheStore } from '../../common/base-info/system-cache-store';
 export const usualCaches = ['@asset', '@assetcomb', '@comb', '@fpcr', '@fundacctlink', '@fundacct', '@fund', '@user'];
 
 /** Of this window. */
-export const agCacheStore = new SystemCacheStore((funcid, params) => api.callLBMAsync(funcid, params));
+export const agCacheStore = new SystemCacheStore((funcid, params) =>
+  api.callLBMAsync(funcid, params, { isQuery: true }),
+);
 
 /** Lets an administrator look at the system's caches, and load them anew. */
 export function SystemCacheTools(props: CacheUpdateOptions & { caches?: SystemCaches }) {
