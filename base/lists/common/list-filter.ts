@@ -128,8 +128,11 @@ export function codesFilter(spec: CodesSpec): CodesFilter {
     },
     test(search) {
       const codes = chosen(search);
-      if (codes === ALL || (codes.length > 0 && codes.length === options().length)) return undefined;
+      if (codes === ALL) return undefined;
       const wanted = new Set(codes.map(textOf));
+      const offered = options();
+      // some that were chosen may be gone, and others have come
+      if (offered.length && offered.every(({ value }) => wanted.has(textOf(value)))) return undefined;
       return of?.(wanted, codes) ?? ((row) => wanted.has(textOf(row[field])));
     },
   };

@@ -54,6 +54,13 @@ test.each<[string, SearchFilterKey, TradeRow, Record<string, TradeRow>, string]>
     rowsOf(F.FN_ORDERSTATUS, '2', '8', '9', 's1'),
     '2 s1',
   ],
+  [
+    'as many accounts as there are, some of them gone, are not all',
+    'funds',
+    { fundIndex: ['1', '8', '9'] },
+    { own: { projectid: 1, fundid: 5 }, other: { projectid: 2, fundid: 5 } },
+    'own',
+  ],
   ['0 is a state of a hedge', 'hedgeStrategyStatus', { hedgeStrategyStatusIndex: 1 }, hedges(0, 1, undefined), '0'],
   [
     '0 is a state of a contract',
