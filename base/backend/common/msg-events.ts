@@ -43,6 +43,8 @@ export const MSG_EVENTS = {
   multit0userinfo: 'multit0userinfo',
   /** The exchanges or the firm keep an eye on other securities now. */
   monitorStockUpdate: 'monitorStockUpdate',
+  /** Another day has begun, and what is known of securities is as it holds there. */
+  securitiesRenewed: 'securities.renewed',
   cacheAssetsUpdate: 'cacheAssetsUpdate',
   stkholdINCR: 'stkhold.INCR',
 } as const;

@@ -51,10 +51,10 @@ export interface ViewPage {
 
 const nothing = () => {};
 
-const { basePbtrade, cacheAssetsUpdate, loginFinish, loginSuccess, sysParamsLoaded } = MSG_EVENTS;
+const { basePbtrade, cacheAssetsUpdate, loginFinish, loginSuccess, securitiesRenewed, sysParamsLoaded } = MSG_EVENTS;
 /** The window knows other things when these happen, and so must the view before anybody here hears of it. */
 const news = new Set(
-  [basePbtrade, 'bindUserMenu', cacheAssetsUpdate, loginFinish, loginSuccess, sysParamsLoaded].map(
+  [basePbtrade, 'bindUserMenu', cacheAssetsUpdate, loginFinish, loginSuccess, securitiesRenewed, sysParamsLoaded].map(
     (event) => `messages:${event}`,
   ),
 );
@@ -145,6 +145,7 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
     },
     ask,
   );
+  events.on('messages', securitiesRenewed, () => void cache.reloadSecurities());
   offerBackend({ api, messages, user });
 
   const host = installHost({

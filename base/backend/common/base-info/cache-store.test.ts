@@ -280,6 +280,45 @@ it("has each bond's interest of the day, however it was loaded, and from the day
   expect([interests(), asked(PB_LBM.QUERY_BOND_INFO).length]).toEqual([[0.01, 0.01], before]);
 });
 
+it('has securities, futures and options as they are on another day, and so have its views', async () => {
+  let day = 'a';
+  const names: Record<string, string[]> = { a: ['1', '2'], b: ['2', '3'] };
+  const rows = (market: string) => names[day]!.map((code) => stock(market, code, { stkname: `${code}${day}` }));
+  const files: Record<string, FetchedFile> = {};
+  const { cache, host, events, asked } = open(
+    {
+      [PB_LBM.QUERY_STOCK_INFO]: ({ market, stkcode }) =>
+        rows(String(market)).filter((row) => !stkcode || row['stkcode'] === stkcode),
+      [PB_LBM.QUERY_FUTURES_INFO]: () => rows('F'),
+      [PB_LBM.QUERY_STOCKOPTION_INFO]: () => (day === 'late' ? [] : rows('X')),
+    },
+    files,
+  );
+  cache.onPreLoginCallback([{ igninfoload: '0' }], 100001);
+  cache.onLogin({ markets: [...'01F'].map((market) => ({ market })), businessFlags: [{ busiflag: '5' }] });
+  await cache.loadBaseInfo();
+  const alone = await cache.getStockAsync('G', '2');
+  const answers = answersForViews(cache);
+  const view = new ViewCache(host, async (topic, payload) => answers[topic]!(payload));
+  await view.getStocksAsync(['2', '3'].map((stkcode) => ({ market: '1', stkcode })));
+  const known = () => [
+    ...[cache.stock('1', '2')?.name, cache.stock('1', '3')?.name, cache.stock('G', '2')?.name],
+    ...[cache.futuresInfo, cache.stockOption].map((map) => map.values().map(({ name }) => name)),
+    ...[view.stock('1', '2')?.name, view.isReady],
+  ];
+  expect(alone?.name).toBe('2a (深)');
+  expect(known()).toEqual(['2a', undefined, '2a (深)', ['1a', '2a'], ['1a', '2a'], '2a', false]);
+  day = 'b';
+  files['44050'] = file(rows('1'));
+  await cache.beginDay();
+  await cache.renewSecurities();
+  await view.reloadSecurities();
+  expect(known()).toEqual(['2b', '3b', '2b (深)', ['2b', '3b'], ['2b', '3b'], '2b', false]);
+  expect((await view.getStockAsync('1', '3'))?.name).toBe('3b');
+  expect(events.filter((event) => event === 'securities.renewed')).toHaveLength(1);
+  expect(asked(PB_LBM.QUERY_STOCK_INFO).filter(({ market, stkcode }) => market === '1' && !stkcode)).toHaveLength(1);
+});
+
 it('knows of a security that is watched since the login', async () => {
   const watched: TradeRow[] = [];
   const { cache, clock, login } = open({ [PB_LBM.ORDER_MONITOR_STOCK_QUERY]: () => [...watched] });

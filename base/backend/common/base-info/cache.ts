@@ -105,7 +105,7 @@ export class BaseCache implements Pick<TradeCache, 'asset' | 'stock' | 'futures'
   /** All is loaded that a logged-in user's screens need. */
   isReady = false;
   private assets = new Map<string, Asset>();
-  private readonly lookup = new RecordLookup((wanted) => this.findStocks(wanted));
+  protected readonly lookup = new RecordLookup((wanted) => this.findStocks(wanted));
 
   /** All of the data, or the members named. */
   getCache(): BaseData;

@@ -25,6 +25,11 @@ export class RecordLookup {
     return this.batch.loaded;
   }
 
+  /** What didn't exist may do so now. */
+  forgetUnknown(): void {
+    this.unknown.clear();
+  }
+
   private begin() {
     const wanted: Listed[] = [];
     const loaded = Promise.resolve().then(async () => {

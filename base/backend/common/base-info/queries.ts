@@ -55,7 +55,15 @@ export class BaseQueries extends SecurityLoads {
   /** The firm has published what holds for another day than the login's. It throws when some of that didn't come. */
   async beginDay(): Promise<void> {
     await this.queryBaseInfoCDNConfig();
-    if (!(await this.reloadBonds())) throw new Error('bonds are as they were the day before');
+    const [hasBonds, { errcode }] = await Promise.all([this.reloadBonds(), this.qryTradeCalendar(undefined, false)]);
+    if (!hasBonds || errcode) throw new Error('bonds, or the days of trade, are as they were the day before');
+  }
+
+  /** What else is known of securities holds for a day, too. It throws when some of it didn't come. Views hear of the rest. */
+  async renewSecurities(): Promise<void> {
+    const isWhole = await this.reloadSecurities();
+    this.host.emit(MSG_EVENTS.securitiesRenewed);
+    if (!isWhole) throw new Error('some securities are as they were the day before');
   }
 
   /**
@@ -162,7 +170,8 @@ export class BaseQueries extends SecurityLoads {
 
   async qryTradeCalendar(params: TradeRow = { market: '@' }, isLogging: Shown = 'failure'): Promise<LbmResult> {
     const result = await this.query(PB_LBM.QUERY_EXPIREDATE, params, isLogging);
-    if (result.errcode !== 0) return result;
+    // no days at all are no news of those that there were
+    if (result.errcode !== 0 || (!result.data.length && this.data.tradeCalendar.max)) return result;
     const calendar: BaseData['tradeCalendar'] = { min: 0, max: 0 };
     for (const { phydate, markets } of result.data) {
       const day = Number(phydate);

@@ -3,12 +3,13 @@ import { processLog } from '../../../core/common/process-log';
 import { FuturesContractInfo } from '../../../core/common/trade/futures';
 import { isFtMarket } from '../../../core/common/trade/markets';
 import type { TradeRow } from '../../../core/common/trade/row';
+import { marketType } from '../../../core/common/vocabulary/codes';
 import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
 import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import type { LbmAnswer } from '../calls';
 import { BaseCache } from './cache';
 import { loadFile } from './file-load';
-import type { BaseInfoFile } from './files';
+import { type BaseInfoFile, OTC_FUNDS_FILE } from './files';
 import type { BaseInfoHost, CallLbmOptions } from './host';
 import { OnceLoads } from './once';
 import { LoadingList } from './progress';
@@ -36,6 +37,8 @@ export class SecurityLoads extends BaseCache {
   /** Results are the markets that failed. */
   private readonly byMarkets = new OnceLoads<readonly string[]>((failed) => failed.length === 0);
   protected readonly whole = new OnceLoads<boolean>((hasLoaded) => hasLoaded);
+  /** Whose securities have come all together. */
+  private readonly wholeMarkets = new Set<string>();
 
   constructor(protected readonly host: BaseInfoHost) {
     super();
@@ -55,17 +58,18 @@ export class SecurityLoads extends BaseCache {
 
   async queryStockInfoAllFromServer({ markets, isLogging = false, ...file }: StockLoad): Promise<boolean> {
     const { QUERY_STOCK_INFO: funcid } = PB_LBM;
-    const load = this.byMarkets.run(`${funcid}-${markets.join('')}`, async () => {
-      const table = await this.queryFromCDN(file);
-      if (table) {
-        this.putStocks(table);
-        return [];
-      }
-      const loaded = await Promise.all(markets.map((market) => this.loadMarket(market)));
-      return markets.filter((_market, index) => !loaded[index]);
-    });
+    const load = this.byMarkets.run(`${funcid}-${markets.join('')}`, () => this.loadMarkets(markets, file));
     const hasLoaded = (failed: readonly string[], market = '') => !failed.includes(market);
     return (await this.loadingList.during(isLogging, funcid, load, hasLoaded, markets)).length === 0;
+  }
+
+  /** Answers the markets that failed. */
+  private async loadMarkets(markets: readonly string[], file?: Partial<BaseInfoFile>): Promise<string[]> {
+    const table = await this.queryFromCDN(file);
+    if (table) this.putStocks(table);
+    const failed = table ? [] : await this.reloadStocks(markets);
+    for (const market of markets) if (!failed.includes(market)) this.wholeMarkets.add(market);
+    return failed;
   }
 
   private async loadMarket(market: string): Promise<boolean> {
@@ -122,17 +126,58 @@ export class SecurityLoads extends BaseCache {
   }
 
   queryFuturesInfoByMarket({ market, timeout }: { market: string; timeout?: number }): Promise<boolean> {
-    return this.whole.run(`${PB_LBM.QUERY_FUTURES_INFO}-${market}`, async () => {
-      const table = await this.ask(PB_LBM.QUERY_FUTURES_INFO, { market, timeout }, { timeout: timeout || MARKETWISE });
-      if (!table) {
-        processLog.error('[queryFuturesInfoAll] 请求期货信息失败！', market);
-        return false;
-      }
-      const stocks = recordsOf(Stock, futuresRows(table));
-      this.stockInfo.put(stocks);
-      this.futuresInfo.put(stocks.map((stock) => new FuturesContractInfo({ ...stock.toJSON(), name: stock.name })));
-      return true;
-    });
+    return this.whole.run(`${PB_LBM.QUERY_FUTURES_INFO}-${market}`, () => this.loadFutures(market, timeout));
+  }
+
+  private async loadFutures(market: string, timeout?: number): Promise<boolean> {
+    const table = await this.ask(PB_LBM.QUERY_FUTURES_INFO, { market, timeout }, { timeout: timeout || MARKETWISE });
+    if (!table || isNoNews(table, this.futuresInfo.ofMarket(market).length)) {
+      processLog.error('[queryFuturesInfoAll] 请求期货信息失败！', market);
+      return false;
+    }
+    const stocks = recordsOf(Stock, futuresRows(table));
+    this.stockInfo.replace(stocks, market);
+    const contracts = stocks.map((stock) => new FuturesContractInfo({ ...stock.toJSON(), name: stock.name }));
+    this.futuresInfo.replace(contracts, market);
+    return true;
+  }
+
+  /**
+   * Securities, futures and options that are here once more, as they are on another day: what an option is on, how much one
+   * order may have, and whether it has limits may be another, and some contracts are new or gone. False when some didn't come.
+   */
+  async reloadSecurities(): Promise<boolean> {
+    this.lookup.forgetUnknown();
+    const { baseInfoCDNConfig: files } = this.data;
+    const markets = [...this.wholeMarkets];
+    const futures = new Set(this.futuresInfo.values().map(({ market }) => market));
+    const single = this.stockInfo
+      .values()
+      .filter(({ market }) => !this.wholeMarkets.has(market) && !futures.has(market));
+    const stocks = (own: string[], file?: BaseInfoFile) =>
+      own.length ? this.loadMarkets(own, file).then((failed) => !failed.length) : true;
+    const loads = [
+      stocks(
+        markets.filter((market) => market !== marketType.CW),
+        files[PB_LBM.QUERY_STOCK_INFO],
+      ),
+      stocks(
+        markets.filter((market) => market === marketType.CW),
+        files[OTC_FUNDS_FILE],
+      ),
+      single.length ? this.findStocks(single).then(() => true) : true,
+      this.stockOption.size ? this.reloadOptions() : true,
+      ...[...futures].map((market) => this.loadFutures(market)),
+    ];
+    const ends = await Promise.allSettled(loads);
+    return ends.every((end) => end.status === 'fulfilled' && end.value);
+  }
+
+  private async reloadOptions(): Promise<boolean> {
+    const table = await this.wholeTable(PB_LBM.QUERY_STOCKOPTION_INFO);
+    if (!table || isNoNews(table, this.stockOption.size)) return false;
+    this.stockOption.replace(recordsOf(StockOption, optionRows(table)));
+    return true;
   }
 
   /** One bond, or nothing, for each that is asked for. Those that are here already are not asked for again. */
@@ -214,6 +259,11 @@ export class SecurityLoads extends BaseCache {
   private putBonds(table: Table): BondInfo[] {
     return putInto(this.bondInfo, recordsOf(BondInfo, bondRows(table)));
   }
+}
+
+/** Contracts don't all end in one night: the firm doesn't have the new list yet. */
+function isNoNews({ rows }: Table, known: number): boolean {
+  return !rows.length && known > 0;
 }
 
 interface AskOptions extends Pick<CallLbmOptions, 'timeout' | 'gparams'> {

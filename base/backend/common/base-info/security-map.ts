@@ -54,6 +54,16 @@ export class SecurityMap<T extends Listed> {
     this.changed(records);
   }
 
+  /** These are all there are now, or all of the market: what was here and isn't among them is no longer traded. */
+  replace(records: readonly T[], market?: string): void {
+    const listed = new Set(records.map((record) => stockKey(record.market, record.stkcode)));
+    const before = market === undefined ? this.values() : this.ofMarket(market);
+    for (const old of before) {
+      if (!listed.has(stockKey(old.market, old.stkcode))) this.delete(old.market, old.stkcode);
+    }
+    this.put(records);
+  }
+
   delete(market: string, stkcode: string): boolean {
     const record = this.get(market, stkcode);
     if (!record) return false;

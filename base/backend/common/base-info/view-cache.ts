@@ -46,6 +46,12 @@ export class ViewCache extends CacheStore {
     return this.take(await this.askWindow(SECURITIES, wanted));
   }
 
+  /** The window knows them as they are on another day. */
+  override reloadSecurities(): Promise<boolean> {
+    this.searches.clear();
+    return super.reloadSecurities();
+  }
+
   private async searchInWindow(keyword: string, options: SentSearch): Promise<void> {
     const search = JSON.stringify([keyword, options]);
     if (this.searches.has(search)) return;

@@ -164,16 +164,15 @@ function keepSecuritiesBase(
     }
     return isWritten;
   };
-  owned.add(
-    messages.on(MSG_EVENTS.loginSuccess, () => {
-      if (!isNeeded()) {
-        processLog.info('非管理端或者没有独立窗口子模块模块菜单权限，禁用 sdb');
-        return;
-      }
-      const store = () => save().catch((error) => processLog.error('[sdb] the securities were not stored', error));
-      owned.add(clock.after(SAVE_SECURITIES, () => void store()));
-    }),
-  );
+  const saveSoon = () => {
+    if (!isNeeded()) {
+      processLog.info('非管理端或者没有独立窗口子模块模块菜单权限，禁用 sdb');
+      return;
+    }
+    const store = () => save().catch((error) => processLog.error('[sdb] the securities were not stored', error));
+    owned.add(clock.after(SAVE_SECURITIES, () => void store()));
+  };
+  for (const event of [MSG_EVENTS.loginSuccess, MSG_EVENTS.securitiesRenewed]) owned.add(messages.on(event, saveSoon));
   owned.add(
     notices.onMessage((notice) => {
       if (!isWriteNotice(notice) || notice.table !== 'stockInfo') return;

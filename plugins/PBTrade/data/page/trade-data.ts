@@ -299,6 +299,13 @@ export function startTradeData(): void {
   owned.add(MsgManager.addDataHandler(dataType.MSG_PUB, takeOthers));
   owned.add(MsgManager.on<TradeRow[]>(event.dataChange, changed));
   owned.add(MsgManager.on(event.loginFinish, begin));
+  // records are named by what the push side was told, and ETFs are of the day
+  owned.add(
+    MsgManager.on(event.securitiesRenewed, () => {
+      line.ready();
+      tradeCacheStore.funds.load(ask, clock);
+    }),
+  );
   const loads = recordLoads;
   if (loads) {
     const { untold } = tradeCacheStore;

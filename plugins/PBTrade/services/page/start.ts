@@ -5,7 +5,7 @@ import { followDayLists, isTradeDay, systemClock, textOf } from '@ob/trade';
 import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { followInstructions } from '../../data/page/instr-index';
-import { ask, exchangeRates, tradeCacheStore } from '../../data/page/trade-data';
+import { exchangeRates } from '../../data/page/trade-data';
 import { startExports } from '../../exports/page/export-service';
 import { startTaskExport } from '../../exports/page/task-export';
 import { tellOfAwaited } from '../../fasttrade/page/awaited-cancels';
@@ -57,10 +57,9 @@ export function startServices(): void {
       ...{ clock: systemClock, now: () => firmClock.now(), isWanted: () => Boolean(host.loginInfo.getTradeLoginId()) },
       lists: [
         () => CacheStore.beginDay(),
+        () => CacheStore.renewSecurities(),
         () => exchangeRates.renew(),
         () => repo.renew(),
-        // it asks until they are there
-        async () => tradeCacheStore.funds.load(ask, systemClock),
       ],
     }),
   );
