@@ -39,4 +39,13 @@ test('cancels go out by project, a thousand rows at a time, and each answer is a
     { funcid: PB_LBM.STOP_ALGO_OPERATE, params: { master_operate_list: [lists[0], lists[2]] } },
     { funcid: PB_LBM.STOP_ALGO_OPERATE, params: { master_operate_list: [lists[1]] } },
   ]);
+
+  sent.length = 0;
+  const row = { projectid: 1001, instrsno: 7, market: '1', stkcode: '600000' };
+  await manager.stopAlogo(row, 100002);
+  await manager.restartAlogo(row, 100002);
+  await manager.modifyAlgo(row, { params: {}, next: 100002 });
+  await manager.stopAlogo(row);
+  const operations = sent.map(({ params }) => (params['master_operate_list'] as TradeRow[])[0]!);
+  expect(operations.map(({ transferoperid }) => transferoperid)).toEqual([100002, 100002, 100002, undefined]);
 });

@@ -61,21 +61,21 @@ export class AlgoManager extends Requests {
     return Promise.all(algoParamsGroupingByProjectId(params).map((group) => this.answerTo(funcid, group)));
   }
 
-  stopAlogo(row: TradeRow): Promise<LbmAnswer[]> {
-    return this.algoOperate(AlgoOperateType.stop, operationOn(row, AlgoOperateType.stop));
+  /** `next`: who handles it next, where the user says that. */
+  stopAlogo(row: TradeRow, next?: unknown): Promise<LbmAnswer[]> {
+    return this.algoOperate(AlgoOperateType.stop, operationOn(row, AlgoOperateType.stop, next));
   }
 
-  restartAlogo(row: TradeRow): Promise<LbmAnswer[]> {
-    return this.algoOperate(AlgoOperateType.restart, operationOn(row, AlgoOperateType.restart));
+  restartAlogo(row: TradeRow, next?: unknown): Promise<LbmAnswer[]> {
+    return this.algoOperate(AlgoOperateType.restart, operationOn(row, AlgoOperateType.restart, next));
   }
 
   /** Tells it something else. A price goes with one instruction only. */
   modifyAlgo(row: TradeRow, { params, price, next }: AlgoChange): Promise<LbmAnswer[]> {
-    const [operation] = operationOn(row, AlgoOperateType.modify).master_operate_list;
+    const [operation] = operationOn(row, AlgoOperateType.modify, next).master_operate_list;
     const priced = price ? { modifyprice: price, pricemode: row[F.FN_PRICEMODE] } : {};
     const changed = {
       ...{ ...operation, algo_paramvalue: JSON.stringify(params) },
-      ...(next ? { transferoperid: next } : {}),
       operatestk_list: operation!.operatestk_list.map((stk) => ({ ...stk, ...priced })),
     };
     return this.algoOperate(AlgoOperateType.modify, { master_operate_list: [changed] });
@@ -123,14 +123,11 @@ function groupsOf<T>(items: readonly T[], keyOf: (item: T) => string): T[][] {
   return [...groups.values()];
 }
 
-function operationOn(row: TradeRow, operate_type: number) {
+function operationOn(row: TradeRow, operate_type: number, next?: unknown) {
   const details = detailsOf(row);
   const rows = details.length ? details : [row];
   const operatestk_list = rows.map((detail) => ({ instrsno: detail[F.FN_INSTRSNO], stkid: getStkid(detail) }));
   const projectId = row[F.FN_PROJECTID];
-  return {
-    master_operate_list: [
-      { operatestk_list, operate_type, algo_paramvalue: '', action: AlgoActionType.one, projectId },
-    ],
-  };
+  const operation = { operatestk_list, operate_type, algo_paramvalue: '', action: AlgoActionType.one, projectId };
+  return { master_operate_list: [{ ...operation, ...(next ? { transferoperid: next } : {}) }] };
 }

@@ -1,4 +1,4 @@
-import { host, vaildNextFlow, WorkflowStore } from '@ob/renderer';
+import { host } from '@ob/renderer';
 import {
   askReader,
   Dict,
@@ -31,8 +31,7 @@ import { managersFault } from '../../intentions/common/managers-price';
 import { rowHost } from '../../lists/page/list-host';
 import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { ToldAlgorithms } from '../common/told-algorithms';
-import { checkNextPersons } from './divergence';
-import { editFault, sendToAlgorithm, wholeOf } from './operate-algorithms';
+import { editFault, nextPersonOf, sendToAlgorithm, wholeOf } from './operate-algorithms';
 import './edit-algorithm.css';
 
 const values = instrValues(rowHost);
@@ -112,15 +111,14 @@ export function editAlgorithm(rows: readonly TradeRow[]): void {
 
 /** Whether it was done. What was refused can be put right. */
 async function send(rows: readonly TradeRow[], edit: AlgoEdit): Promise<boolean> {
-  const [first = {}] = rows;
-  if (editFault(rows) || edit.error || !(await checkNextPersons(rows, 'algo'))) return false;
-  const { [F.FN_PROJECTID]: projectid, [F.FN_BSFLAG]: bsflag, [F.FN_MARKET]: market } = first;
-  if (!(await vaildNextFlow({ projectid }, bsflag, market))) return false;
+  if (editFault(rows) || edit.error) return false;
+  const to = await nextPersonOf(rows);
+  if (!to) return false;
   const message = told.doubtAbout(rows);
   const ask = () => confirm({ title: '修改算法参数', message, confirmText: '仍然修改' });
   if ((message && !(await askReader(ask, systemClock))) || edit.isOutdated) return false;
   const price = edit.isPriced ? Number(edit.price) : undefined;
-  const change = { params: edit.params.value, price, next: WorkflowStore.getNextId(projectid, bsflag, market) };
+  const change = { params: edit.params.value, price, ...to };
   const isTold = told.telling(rows, change.params, price);
   const done = await sendToAlgorithm('修改算法参数', rows, () => {
     const answering = algoManager.modifyAlgo(wholeOf(rows), change);

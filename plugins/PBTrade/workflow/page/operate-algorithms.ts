@@ -1,7 +1,8 @@
-import { User } from '@ob/renderer';
+import { User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import {
   algoStatusSets,
   PBDicts as F,
+  flagAndMarketOf,
   getAlgoBtnStatus,
   getAlgoStatus,
   isAlgoInstr,
@@ -77,10 +78,11 @@ export async function operateAlgorithm(
   const caption = algoOperationCaptions[operation];
   const config = Config.pageConf[((cancelling && questions[cancelling]) ?? standard)[operation]];
   const operate = async () => {
-    if (!(await checkNextPersons(rows, 'algo'))) return;
+    const to = await nextPersonOf(rows);
+    if (!to) return;
     const whole = wholeOf(rows);
     await sendToAlgorithm(caption, rows, () =>
-      operation === 'stop' ? algoManager.stopAlogo(whole) : algoManager.restartAlogo(whole),
+      operation === 'stop' ? algoManager.stopAlogo(whole, to.next) : algoManager.restartAlogo(whole, to.next),
     );
   };
   if (!isAsked && config.settingHandler.getVal(config.popupKey)?.noLongerRemind) return operate();
@@ -91,6 +93,15 @@ export async function operateAlgorithm(
       return [];
     },
   });
+}
+
+/** To whom the user hands what is asked of an algorithm, where that is his choice. Nothing when he has thought better of it. */
+export async function nextPersonOf(rows: readonly TradeRow[]): Promise<{ readonly next: unknown } | undefined> {
+  const [first = {}] = rows;
+  const projectid = first[F.FN_PROJECTID];
+  const way = flagAndMarketOf(first);
+  if (!(await checkNextPersons(rows, 'algo')) || !(await vaildNextFlow({ projectid }, ...way))) return undefined;
+  return { next: WorkflowStore.getNextId(projectid, ...way) };
 }
 
 /** Gives the rows for which it was done. */
