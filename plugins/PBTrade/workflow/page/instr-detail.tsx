@@ -47,10 +47,20 @@ function ofBusiness(row: TradeRow): [label: string, value: string][] {
   return facts.map(({ label, value }) => [label, value || '--']);
 }
 
+/** The balances that pay for securities, as other screens call them. */
+const moneyNames: Readonly<Record<string, string>> = {
+  [F.FN_T2INSASSETAVL]: '港股通可用资金',
+  [F.FN_ASSURE_ENBUY_BALANCE]: '可买担保品资金',
+};
+
+function balanceFor({ projectid, market }: TradeRow): string {
+  const account = tradeCacheStore.asset(projectid);
+  return account ? balanceForBuying(account, textOf(market)) : F.FN_T1INSASSETAVL;
+}
+
 /** What was told of the instruction's account, and nothing where its records aren't there yet. */
 function moneyFor(row: TradeRow): string {
-  const account = tradeCacheStore.asset(row[F.FN_PROJECTID]);
-  const money = account?.detail?.[balanceForBuying(account, textOf(row[F.FN_MARKET]))];
+  const money = tradeCacheStore.asset(row[F.FN_PROJECTID])?.detail?.[balanceFor(row)];
   const isKnown = textOf(money) !== '' && !tradeCacheStore.lacksRecords(row[F.FN_PROJECTID]);
   return isKnown ? formatMoneyDefault(numberOf(money), 2) : '--';
 }
@@ -92,7 +102,7 @@ export function InstrDetail({ row, inHand }: { row: TradeRow; inHand?: InHand | 
       '最新价',
       quote?.lastprice ? `${written(quote.lastprice)}${quote.isOld || fault ? '（非最新）' : ''}` : fault || '--',
     ],
-    ['可用资金', money],
+    [moneyNames[balanceFor(row)] ?? '可用资金', money],
     ['现有持仓', held],
     [
       '已委托 / 已成交',
