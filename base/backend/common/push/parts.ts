@@ -72,8 +72,8 @@ export class PartAssembler {
 
 /** What a part tells of the whole message. */
 export function withData({ topic, data }: PartMessage, more: TradeRow): PartMessage {
-  const { reqmsgid, funcid, errno, errmsg, convert } = data;
-  return { topic, data: { reqmsgid, funcid, errno, errmsg, convert, ...more } };
+  const { reqmsgid, funcid, errcode, errno, errmsg, err, convert } = data;
+  return { topic, data: { reqmsgid, funcid, errcode, errno, errmsg, err, convert, ...more } };
 }
 
 function merge(parts: readonly (readonly Table[])[]): Table[] {

@@ -469,12 +469,16 @@ it('joins the parts of an answer in their order, and tells its caller when one f
   for (const currSno of [2, 0, 1]) part('whole', currSno);
   for (const currSno of [0, 1, 2])
     part('failed', currSno, currSno === 1 ? { errno: -5, errmsg: '查询失败' } : undefined);
+  // the firm's programs have two names for either
+  for (const currSno of [0, 1, 2])
+    part('refused', currSno, currSno === 1 ? { errno: undefined, errmsg: '', errcode: 6, err: '没有权限' } : undefined);
   part('broken', 0);
   side.clock.advance(300_020);
   const answers = side.items().map(({ payload }) => payload.data);
   expect(answers).toMatchObject([
     { reqmsgid: 'whole', data: [{ keys: ['n'], rownum: 3, rows: [[0], [1], [2]] }] },
     { reqmsgid: 'failed', errno: -5, errmsg: '查询失败' },
+    { reqmsgid: 'refused', errcode: 6, err: '没有权限' },
     // the call was received: nobody may take it for one that was not sent
     { reqmsgid: 'broken', errcode: -109999 },
   ]);
