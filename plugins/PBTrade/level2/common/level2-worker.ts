@@ -160,8 +160,13 @@ class Level2Desk {
     one.subscriptions.delete(id);
     subscription.books.dispose();
     subscription.trades.dispose();
-    for (const kind of subscription.kinds)
-      if (!this.counter.setCodeTimes(key, false, kind)) this.feed.leave(kind, one.stock);
+    for (const kind of subscription.kinds) {
+      if (this.counter.setCodeTimes(key, false, kind)) continue;
+      this.feed.leave(kind, one.stock);
+      // who comes later would take them for the latest
+      if (kind === 'tick') one.trades = undefined;
+      else one.book = undefined;
+    }
     if (!one.subscriptions.size) this.watched.delete(key);
   }
 

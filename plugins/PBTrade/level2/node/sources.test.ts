@@ -13,6 +13,7 @@ import { openAmaFeed } from '../../../../practice/node/ama-feed.entry';
 import { practice, startPracticeFirst } from '../../../../practice/node/practice.testing';
 import { clientSeqs } from '../../quote-workers/common/topics';
 import { AmaSource } from '../common/ama/feed';
+import type { FeedEvents } from '../common/feed';
 import { type Level2WorkerHost, runLevel2Worker, level2Topics as T } from '../common/level2-worker';
 import { PlusFeed } from '../common/plus/feed';
 
@@ -316,4 +317,30 @@ it.each(['plus', 'ama'] as const)('%s: says that a security does not exist', asy
   worker.ask(T.subStock, { id: 'none', request: { code: '999999', market: 'sz' } });
   await pass(5500);
   expect(take(worker, T.noExist)).toMatchObject([{ type: 'noExist', msgID: 'none', code: '999999' }]);
+});
+
+it('tells nobody trades from before a time in which only books were followed', async () => {
+  let events: FeedEvents | undefined;
+  const { heard, ask } = openWorker({
+    source: 'ama',
+    openFeed(given) {
+      events = given;
+      return { login: async () => ({ errno: 0, errmsg: '' }), logout() {}, follow() {}, leave() {} };
+    },
+  });
+  const stock = { code: '000001', market: 'sz' };
+  const sub = (id: string, type: string) => ask(T.subStock, { id, request: { ...stock, type } });
+  const tradesOf = (id: string) => heard.filter(({ type, payload }) => type === T.tick && payload['msgID'] === id);
+  ask(T.init, {});
+  await pass(50);
+  sub('form', 'order');
+  sub('panel', 'all');
+  events?.onTrades(stock, [{ no: 1, TradePrice: 10, TradeQty: 100, TradeBSFlag: 'B', TransactTimeShort: '10:00:00' }]);
+  await pass(200);
+  sub('same time', 'all');
+  await pass(200);
+  for (const id of ['panel', 'same time']) ask(T.unsubStock, { id });
+  sub('later', 'all');
+  await pass(200);
+  expect(['panel', 'same time', 'later'].map((id) => tradesOf(id).length)).toEqual([1, 1, 0]);
 });
