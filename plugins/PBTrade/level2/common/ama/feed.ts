@@ -117,8 +117,10 @@ export class AmaSource implements Level2Feed {
   }
 
   leave(kind: Kind, stock: Security): void {
+    const key = keyOf(stock);
     this.count(kind, stock, false);
-    if (!this.counter.hasSub(keyOf(stock))) this.followed.delete(keyOf(stock));
+    if (!this.counter.hasSub(key, kind)) this.records.forget(kind, key);
+    if (!this.counter.hasSub(key)) this.followed.delete(key);
     this.feed?.unsubscribe(kind, exchangeOf(stock), stock.code);
   }
 

@@ -3,7 +3,7 @@ import type { BookBody, Level2BookSnapshot, Level2Trade } from '@ob/trade';
 import { type Clock, isRecord, processLog, quoteSubKeys, type TradeRow, textOf } from '@ob/trade';
 import { levelChanges } from '../book-changes';
 import { keyOf, nextReceipt } from '../feed';
-import type { SubCounter } from '../sub-counter';
+import type { Kind, SubCounter } from '../sub-counter';
 import { parseDigitDate } from './digit-date';
 
 // What the add-on says of single trades and books becomes what is shown. Its fields keep their names.
@@ -50,6 +50,11 @@ export class AmaRecords {
     this.books.clear();
   }
 
+  /** Nobody follows it any more: what comes when somebody does again is no continuation. */
+  forget(kind: Kind, key: string): void {
+    (kind === 'tick' ? this.ticks : this.books).delete(key);
+  }
+
   handlerOnTick(record: unknown, tickSize = 20): Handled | undefined {
     try {
       return this.takeTick(readRecord(record), tickSize);
@@ -75,10 +80,7 @@ export class AmaRecords {
     const handled = handledOf(record);
     const { key, code, market = '' } = handled;
     if (!this.counter.hasSub(key)) return { ...handled, action: 'unsub' };
-    if (!this.counter.hasSub(key, 'tick')) {
-      this.ticks.delete(key);
-      return undefined;
-    }
+    if (!this.counter.hasSub(key, 'tick')) return undefined;
     const trade = {
       no: record['no'] || record['ApplSeqNum'],
       ...told(record, tradeFields),
@@ -96,10 +98,7 @@ export class AmaRecords {
     const handled = handledOf(record);
     const { key, market } = handled;
     if (!this.counter.hasSub(key)) return { ...handled, action: 'unsub' };
-    if (!this.counter.hasSub(key, 'order')) {
-      this.books.delete(key);
-      return undefined;
-    }
+    if (!this.counter.hasSub(key, 'order')) return undefined;
     const before = this.books.get(key)?.body;
     const lastTickTime = record['LastTickTime'];
     const body: BookBody = {
