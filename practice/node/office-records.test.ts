@@ -35,7 +35,7 @@ test('an intention belongs to a request that fits it, and ends with it; traders 
   const request = { ...share, advicetype: 1, advicename: '请求' };
   expect(await trader.ask(add, request)).toEqual(expect.stringContaining('权限'));
   const [{ advicesno }] = (await officer.ask(add, request)) as [{ advicesno: string }];
-  const intention = { ...share, advicetype: 2, advicename: '意向', parentadvicesno: Number(advicesno) };
+  const intention = { ...share, advicetype: 2, advicename: '意向', advicesno: Number(advicesno) };
   expect(await officer.ask(add, { ...intention, bsflag: '0S' })).toBe('交易意向与请求的证券或方向不符');
   const [{ advicesno: below }] = (await officer.ask(add, intention)) as [{ advicesno: string }];
   const told = () => firm.rowsOf('advice', 1001).find((row) => String(row['advicesno']) === below);

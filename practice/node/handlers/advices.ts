@@ -33,7 +33,7 @@ export const adviceHandlers: Handlers = {
     const { params, session } = call;
     const isRequest = numberOf(params['advicetype']) === adviceType.request;
     const wish = wishOf(params);
-    const request = numberOf(params['parentadvicesno']);
+    const request = numberOf(params['advicesno']);
     const fault = wishFault(wish, isRequest, call, firm) || (isRequest ? '' : parentFault(wish, request, firm));
     if (fault) return refuse(-1, fault);
     const by = { uid: session.user.uid, name: session.user.name };

@@ -131,8 +131,8 @@ export function agentEdit(host: FormHost, { type, row, request }: Asked): Record
             : { projectid: numberOf(about?.['projectid']), fundid: numberOf(about?.['fundid']) }),
         },
         ...{ market, stkcode, stkid: buildStkid(market, stkcode), hedgeflag: ftHedgeFlag.spec },
-        ...(row && { advicesno: row['advicesno'] }),
-        ...(!isRequest && { parentadvicesno: numberOf((row ?? request)?.[row ? 'parentadvicesno' : 'advicesno']) }),
+        // a new intention has no number yet, and tells that of the request that it is for
+        ...(about && { advicesno: about['advicesno'] }),
       };
       return host.ask(row ? PB_LBM.EDIT_AGENT_TRADE : PB_LBM.ADD_AGENT_TRADE, params, false);
     },
