@@ -41,7 +41,7 @@ export class QuoteTable {
 
   /** The newest price of a line that tells them in their order. */
   push(market: string, stkcode: string, quote: CachedQuote): void {
-    this.set(market, stkcode, { ...this.get(market, stkcode), ...quote }, true);
+    this.set(market, stkcode, { ...ofSameDay(this.get(market, stkcode), quote), ...quote }, true);
   }
 
   /** Says once more what is known. */
@@ -59,7 +59,7 @@ export class QuoteTable {
       const least = isBookKept ? this.host.hongKongTimeout() * 1000 : 0;
       if (momentOf(quote['time']) - least <= momentOf(known.time)) return;
     }
-    this.set(market, stkcode, { ...known, ...quote, isOld: false }, true);
+    this.set(market, stkcode, { ...ofSameDay(known, quote), ...quote, isOld: false }, true);
   }
 
   /** No more prices come for it, until the next one does. */
@@ -80,6 +80,12 @@ export class QuoteTable {
     this.waiting.delete(key);
     callback(this.rows.get(key));
   }
+}
+
+/** What the new quote doesn't tell: yesterday's highest, average and limits are none of today. */
+function ofSameDay(known: CachedQuote | undefined, { time }: TradeRow): CachedQuote | undefined {
+  const [before, now] = [known?.time, time].map((one) => String(numberOf(one) || '').slice(0, 8));
+  return before && now && before !== now ? undefined : known;
 }
 
 function keyOf(market: string, stkcode: string): string {

@@ -72,6 +72,29 @@ it('turns a book of the second level into the same, whatever its units are', () 
   expect(quotes.get(SH, '600000')).toMatchObject({ lastprice: 0, buyprice1: 9, isOld: false });
 });
 
+it('takes nothing of yesterday for what the first book of a day does not tell', () => {
+  const { quotes, feeds, watch } = open();
+  watch.subscribeStock({ market: SH, stkcode: '600000' });
+  const { onData } = feeds.get('1:600000')!;
+  onData({ data: live('600000', 9.05) });
+  const book = (day: number) => ({
+    TradePx: 9.1,
+    PrevClosePx: 9.05,
+    _FETimestamp: new Date(2026, 11, day, 9, 31).getTime(),
+  });
+  onData({ data: { body: book(31) } });
+  expect(quotes.get(SH, '600000')).toMatchObject({ lastprice: 9.1, highprice: 9, avgprice: 9, maxrisevalue: 9.9 });
+  onData({ data: { body: book(32) } });
+  const { highprice, avgprice, openprice, maxrisevalue, closeprice } = quotes.get(SH, '600000')!;
+  expect([highprice, avgprice, openprice, maxrisevalue, closeprice]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+    9.05,
+  ]);
+});
+
 it('knows from ordinary quotes what no book tells, and takes no price of theirs', () => {
   const { told, quotes, feeds, watch } = open();
   watch.subscribeStock({ market: SH, stkcode: '600000' });

@@ -47,10 +47,21 @@ export const RT: MachineKind = {
   // static information comes with answers, not with pushes
   latest: (before, after) => ('info' in before ? { info: before.info, ...after } : after),
   // the window makes a record of it, as far as anybody reads one
-  merge:
-    () =>
-    ({ quote }) =>
-      isRecord(quote) ? quote : undefined,
+  merge(machine) {
+    let today = '';
+    let dayOfInfo = '';
+    return ({ topic, quote }) => {
+      if (!isRecord(quote)) return undefined;
+      const day = dayOf(textOf(Object(quote['data']).time));
+      if (day > today) today = day;
+      // who stays on overnight has the price limits of yesterday until he asks for those of today
+      if (!topic) dayOfInfo = today;
+      else if (dayOfInfo !== today) machine.repeat();
+      const { info, ...rest } = quote;
+      // some have a place for it with nothing there: what is known stays
+      return isRecord(info) && !Object.values(info).some(Boolean) ? rest : quote;
+    };
+  },
 };
 
 export const RTBatch: MachineKind = {

@@ -224,6 +224,24 @@ it('counts the capital flow of pushes on top of the snapshot, and asks anew on a
   expect([told, line().take().length]).toEqual([[], 1]);
 });
 
+it('asks once for the price limits of another day, which pushes do not bring, and keeps what an empty place would wipe out', async () => {
+  const { ask, line } = await client();
+  const { told } = ask(RT, { subscribe: true });
+  const at = (time: string, info?: object) => ({ quote: { id, data: { type: 2, now: 1, time }, priceBase: 2, info } });
+  const push = (time: string, info?: object) => line().push(topic, C.CMD_REQ_REALTIME, at(time, info));
+  line().answer(line().take()[0]!, at('20240105145900000', { name: '银行' }));
+  push('20240105150000000', {});
+  expect([told.map((one) => Object(one).info?.name), line().take()]).toEqual([['银行', undefined], []]);
+  expect('info' in told[1]!).toBe(false);
+  push('20240108091500000');
+  push('20240108091503000');
+  const [again, ...more] = line().take();
+  expect([again?.message, more]).toEqual(['RTReq', []]);
+  line().answer(again!, at('20240105150000000', { name: '银行' }));
+  push('20240108091506000');
+  expect(line().take()).toEqual([]);
+});
+
 it('unsubscribes from a topic with the last of its followers', async () => {
   const { quotes, line } = await client();
   const { subs } = quotes;
