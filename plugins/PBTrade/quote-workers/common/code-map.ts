@@ -1,5 +1,5 @@
 import type { MarketCodes } from '@ob/quotes';
-import { Exchange, ExchangeToMarket, formatDate, isRecord, safeJSONParse } from '@ob/trade';
+import { Exchange, ExchangeToMarket, formatDate, isRecord, safeJSONParse, textOf } from '@ob/trade';
 
 /** By trading market and code: options have an exchange of their own, which their market alone doesn't tell. */
 export type CodeMap = ReadonlyMap<string, { exchange: number }>;
@@ -38,8 +38,16 @@ export function isSameDay(one: number, other: number): boolean {
   return formatDate('yyyyMMdd', new Date(one)) === formatDate('yyyyMMdd', new Date(other));
 }
 
-/** The exchange that a security is really quoted at, when the caller knows its market only. */
-export function exchangeIn(map: CodeMap, exchange: unknown, code: unknown): unknown {
-  const market = ExchangeToMarket[Number(exchange)];
-  return map.get(`${market}:${code}`)?.exchange ?? exchange;
+const optionCode = /^\d{8}$/;
+/** Windows know options by the exchange of their underlying, or as searches name them. */
+const optionExchanges: Readonly<Record<number, number>> = {
+  [Exchange.SSE]: Exchange.SSEOPT,
+  [Exchange.SHGT]: Exchange.SSEOPT,
+  [Exchange.SZSE]: Exchange.SZEOPT,
+};
+
+/** The exchange that a security is really quoted at. Options that were listed since the list came aren't in it. */
+export function exchangeIn(map: CodeMap | undefined, exchange: unknown, code: unknown): unknown {
+  const listed = map?.get(`${ExchangeToMarket[Number(exchange)]}:${code}`);
+  return listed?.exchange ?? ((optionCode.test(textOf(code)) && optionExchanges[Number(exchange)]) || exchange);
 }

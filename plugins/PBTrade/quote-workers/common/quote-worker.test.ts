@@ -69,6 +69,20 @@ it('asks for an option under its own exchange, as soon as it knows it', async ()
   expect(exchanges()).toEqual([908]);
 });
 
+it('finds options that nobody looked up, and those that are newer than the list', async () => {
+  const { clock, ask, listCodes, exchanges } = worker();
+  await clock.advanceAsync(0);
+  await listCodes();
+  const of = (exchange: number, code: string, pb: boolean) =>
+    ask('rt-request', JSON.stringify({ id: `${exchange}${code}${pb}`, exchange, code, pb }));
+  of(101, '10009999', true);
+  of(105, '90000001', false);
+  of(901, '10006001', false);
+  of(901, '00700', false);
+  of(105, '000001', true);
+  expect(exchanges()).toEqual([908, 909, 908, 901, 105]);
+});
+
 it('takes the last list when the servers are slow, and the new one when it comes', async () => {
   const { clock, ask, said, exchanges, listCodes, files } = worker({ text: listed, written: morning - 86_400_000 });
   ask('rt-request', option);

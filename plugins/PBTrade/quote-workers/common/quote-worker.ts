@@ -169,8 +169,7 @@ class QuoteWorker {
       if (this.hasNoCodes) this.outbox.post(answer, NO_CODES);
       return;
     }
-    const exchange =
-      fields['pb'] && this.codes ? exchangeIn(this.codes, fields['exchange'], fields['code']) : undefined;
+    const exchange = exchangeIn(fields['pb'] ? this.codes : undefined, fields['exchange'], fields['code']);
     const machine = new Machine(this.client, kind, { subscribe: true, ...fields, ...(exchange ? { exchange } : {}) });
     this.machines.set(id, machine);
     machine.onData((data) => {
