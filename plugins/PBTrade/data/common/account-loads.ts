@@ -165,7 +165,15 @@ export class AccountLoads {
     if (account && row) account.creditRates = row;
   }
 
-  async loadMargins({ projectid }: Asset): Promise<void> {
+  /** Exchanges ask for more before holidays. It throws when some of it didn't come: the day before's holds. */
+  async renewMargins(): Promise<void> {
+    const usable = this.host.cache.getAsset().filter((account) => !account.isUnavailable());
+    const futures = usable.filter(({ busiflag }) => busiflag === accountBusiFlag.futures);
+    const loaded = await Promise.all(futures.map((account) => this.loadMargins(account)));
+    if (!loaded.every(Boolean)) throw new Error('some margins are those of the day before');
+  }
+
+  async loadMargins({ projectid }: Asset): Promise<boolean> {
     const { cache } = this.host;
     const hedgeflag = Object.values(ftHedgeFlag).join();
     const params = { projectid, market: '', stkcode: '', hedgeflag };
@@ -177,6 +185,7 @@ export class AccountLoads {
       }
     }
     if (rows) cache.emit(storeEvent.FtMarginChange, cache.futuresMargins);
+    return rows !== undefined;
   }
 
   async loadShareholders(): Promise<void> {

@@ -163,6 +163,14 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   expect(subscribeTopic).toHaveBeenCalledOnce();
   const askedFor = () => new Set(ask.mock.calls.splice(0).map(([, params]) => (params as TradeRow)['projectid']));
   expect(askedFor()).toEqual(new Set([1, 2]));
+  // of another day, or not at all
+  ask.mockResolvedValueOnce(told([], 7));
+  await expect(loads.renewMargins()).rejects.toThrow();
+  expect(cache.futuresMargin(2, 'F', 'IF2701')).toMatchObject({ specu_buy: 0.12 });
+  ask.mockResolvedValueOnce(told([{ projectid: 2, market: 'F', stkcode: 'IF2701', specu_buy: '0.15' }]));
+  await loads.renewMargins();
+  expect(cache.futuresMargin(2, 'F', 'IF2701')).toMatchObject({ specu_buy: 0.15 });
+  askedFor();
 
   // after a gap in the line any of them may have changed: only what was activated has no lists yet
   await loads.changed(PB_LBM.CACHE_ASSET, 0);

@@ -5,7 +5,7 @@ import { followDayLists, isTradeDay, systemClock, textOf } from '@ob/trade';
 import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { followInstructions } from '../../data/page/instr-index';
-import { exchangeRates } from '../../data/page/trade-data';
+import { accountLoads, exchangeRates } from '../../data/page/trade-data';
 import { startExports } from '../../exports/page/export-service';
 import { startTaskExport } from '../../exports/page/task-export';
 import { tellOfAwaited } from '../../fasttrade/page/awaited-cancels';
@@ -60,6 +60,7 @@ export function startServices(): void {
         () => CacheStore.renewSecurities(),
         () => exchangeRates.renew(),
         () => repo.renew(),
+        () => accountLoads.renewMargins(),
       ],
     }),
   );
