@@ -319,6 +319,17 @@ it('has securities, futures and options as they are on another day, and so have 
   expect(asked(PB_LBM.QUERY_STOCK_INFO).filter(({ market, stkcode }) => market === '1' && !stkcode)).toHaveLength(1);
 });
 
+it('shows as suspended what the exchanges have suspended since the list of securities was made', async () => {
+  const { cache, login } = open({
+    [PB_LBM.QUERY_STOCK_INFO]: ({ market }) => ['1', '2'].map((code) => stock(String(market), code, { stopflag: 'F' })),
+    [PB_LBM.QUERY_STOCK_INFO_STOP_FLAG]: [{ market: '1', stkcode: '2', stopflag: 'T' }],
+  });
+  await login();
+  const flags = () => ['1', '2'].map((code) => cache.stock('1', code)?.stopflag);
+  await vi.waitFor(() => expect(flags()).toEqual(['F', 'T']));
+  expect(cache.stock('1', '2')?.name).toBe('2');
+});
+
 it('knows of a security that is watched since the login', async () => {
   const watched: TradeRow[] = [];
   const { cache, clock, login } = open({ [PB_LBM.ORDER_MONITOR_STOCK_QUERY]: () => [...watched] });

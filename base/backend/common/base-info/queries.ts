@@ -16,7 +16,9 @@ import type { BaseData } from './cache';
 import { readBaseInfoFiles } from './files';
 import type { BaseInfoHost } from './host';
 import type { Shown } from './progress';
+import { changed, Stock } from './records';
 import { SecurityLoads } from './security-loads';
+import { stockKey } from './security-map';
 import { recordsOfTable } from './table';
 
 type Mirror = NonNullable<BaseInfoHost['mirror']>;
@@ -62,6 +64,7 @@ export class BaseQueries extends SecurityLoads {
   /** What else is known of securities holds for a day, too. It throws when some of it didn't come. Views hear of the rest. */
   async renewSecurities(): Promise<void> {
     const isWhole = await this.reloadSecurities();
+    await this.qryStockStopInfo();
     this.host.emit(MSG_EVENTS.securitiesRenewed);
     if (!isWhole) throw new Error('some securities are as they were the day before');
   }
@@ -195,9 +198,19 @@ export class BaseQueries extends SecurityLoads {
 
   async qryStockStopInfo(isLogging = false): Promise<LbmResult> {
     const result = await this.query(PB_LBM.QUERY_STOCK_INFO_STOP_FLAG, undefined, isLogging);
-    for (const { market, stkcode, stopflag } of result.data) {
-      if (market && stkcode && stopflag) this.data.stockStopInfo[`${market}:${stkcode}`] = textOf(stopflag);
+    if (result.errcode !== 0) return result;
+    const flags: Record<string, string> = {};
+    const news: Stock[] = [];
+    for (const row of result.data) {
+      const [market, stkcode, stopflag] = ['market', 'stkcode', 'stopflag'].map((name) => textOf(row[name]));
+      if (!market || !stkcode || !stopflag) continue;
+      flags[stockKey(market, stkcode)] = stopflag;
+      const stock = this.stockInfo.get(market, stkcode);
+      if (stock && stock.stopflag !== stopflag) news.push(changed(Stock, stock, { stopflag }));
     }
+    this.data.stockStopInfo = flags;
+    // the list of all securities is made before the exchanges say what they suspend
+    this.stockInfo.put(news);
     return result;
   }
 
