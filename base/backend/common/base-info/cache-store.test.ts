@@ -330,6 +330,32 @@ it('shows as suspended what the exchanges have suspended since the list of secur
   expect(cache.stock('1', '2')?.name).toBe('2');
 });
 
+it("knows the switches of products as they are when accounts are read anew, also a new account's", async () => {
+  const product = (fundid: number, fundswitch: string) => ({ fundid, fundswitch });
+  const funds = [[product(1, '98')], [product(1, '')], [product(1, ''), product(2, '98')]];
+  const accounts = [{ projectid: 11, fundid: 1 }];
+  const { cache, login } = open({
+    [PB_LBM.CACHE_FUND]: () => (funds.length > 1 ? funds.shift()! : funds[0]!),
+    [PB_LBM.CACHE_ASSET]: () => [...accounts],
+  });
+  await login();
+  const mayGoOn = () => cache.data.fund.map((fund) => fund.hasAuthority('98'));
+  expect(mayGoOn()).toEqual([true]);
+  accounts.push({ projectid: 21, fundid: 2 });
+  await cache.queryAccounts();
+  expect([mayGoOn(), cache.asset(21)?.fundid]).toEqual([[false, true], 2]);
+});
+
+it('keeps no account of a user whose login was given up for another one', async () => {
+  let accounts: TradeRow[] | undefined = [{ projectid: 11, fundid: 1 }];
+  const { cache, login } = open({ [PB_LBM.CACHE_ASSET]: () => accounts });
+  await login();
+  expect(cache.asset(11)).toBeDefined();
+  accounts = undefined;
+  await login();
+  expect([cache.asset(11), cache.loadingList.failed]).toEqual([undefined, ['资产单元信息']]);
+});
+
 it('knows of a security that is watched since the login', async () => {
   const watched: TradeRow[] = [];
   const { cache, clock, login } = open({ [PB_LBM.ORDER_MONITOR_STOCK_QUERY]: () => [...watched] });

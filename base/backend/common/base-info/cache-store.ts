@@ -67,6 +67,10 @@ export class CacheStore extends BaseQueries implements Disposable {
   onLogin({ markets, businessFlags }: Pick<LoginAnswer, 'markets' | 'businessFlags'>): void {
     this.data.supportMarkets = markets.map(({ market }) => market);
     this.data.supportBusiFlag = businessFlags.map(({ busiflag }) => busiflag);
+    // a login that was given up may have been another user's, and what fails to load leaves what is there
+    this.setAssets([]);
+    this.data.fund = [];
+    this.data.workflow = { nodes: [], locations: [] };
   }
 
   /**

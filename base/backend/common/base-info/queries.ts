@@ -171,6 +171,20 @@ export class BaseQueries extends SecurityLoads {
     return result;
   }
 
+  /**
+   * Both once more. What may be done with an account, and whether something goes on by itself there, say the switches of its
+   * product, and the firm tells nobody that these are others now.
+   */
+  async queryAccounts(): Promise<LbmResult> {
+    await this.queryFunds();
+    const answer = await this.queryAsset();
+    const products = new Set(this.data.fund.map(({ fundid }) => textOf(fundid)));
+    if (this.data.asset.every(({ fundid }) => products.has(textOf(fundid)))) return answer;
+    // one of a new product was given to the user in between
+    await this.queryFunds();
+    return this.queryAsset();
+  }
+
   async qryTradeCalendar(params: TradeRow = { market: '@' }, isLogging: Shown = 'failure'): Promise<LbmResult> {
     const result = await this.query(PB_LBM.QUERY_EXPIREDATE, params, isLogging);
     // no days at all are no news of those that there were

@@ -120,14 +120,7 @@ export const hkPriceSteps = new HKPriceSteps(ask, tradeCacheStore);
 
 export const accountLoads = new AccountLoads({
   ...{ clock, cache: tradeCacheStore, ask, subscribeTopic },
-  async refreshAccounts() {
-    const answer = await CacheStore.queryAsset();
-    const products = new Set(CacheStore.data.fund.map(({ fundid }) => textOf(fundid)));
-    if (tradeCacheStore.getAsset().every(({ fundid }) => products.has(textOf(fundid)))) return answer;
-    // what may be done with an account says its product; who has looked at the accounts meanwhile does so again
-    await CacheStore.queryFunds();
-    return CacheStore.queryAsset();
-  },
+  refreshAccounts: () => CacheStore.queryAccounts(),
   checkPushes: () => line.checkNumbers(),
   addAccounts: (accounts) => ownAccounts.addAccounts(accounts),
   loseAccounts: (accounts) => ownAccounts.loseAccounts(accounts),
