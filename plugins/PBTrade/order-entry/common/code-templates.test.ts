@@ -23,6 +23,9 @@ test('lists baskets as they are now, securities as they came, and finds either b
   expect([codes('basket'), codes('etf'), codes('position')]).toEqual([['B1'], [], ['0']]);
   etfs = [{ stkcode: '510050', market: '1', name: '上证50ETF' }];
   expect([codes('etf'), codes('etf', '50ETF'), codes('etf', '159')]).toEqual([['510050'], ['510050'], []]);
+  // one that trades since today
+  etfs = [...etfs, { stkcode: '159001', market: '0', name: '新ETF' }];
+  expect(codes('etf', '159')).toEqual(['159001']);
 });
 
 test('each way of an ETF is offered apart, unless its list is of an earlier day or of another fund', () => {

@@ -55,19 +55,21 @@ const position: CodeTemplate = { stkcode: '0', market: '', name: '公仓', data:
 
 /** Securities come once a day; baskets are the user's, who may change them at any time. */
 export class CodeTemplates {
-  private readonly known = new Map<TemplateKind, readonly CodeTemplate[]>();
+  /** With the list of ETFs that they were made of: another day has another. */
+  private readonly known = new Map<TemplateKind, { of: unknown; items: readonly CodeTemplate[] }>();
 
   constructor(private readonly host: TemplateHost) {}
 
   of(kind: TemplateKind): readonly CodeTemplate[] {
     if (kind === 'basket') return this.baskets();
     if (kind === 'position') return [position];
+    const etfs = kind === 'etf' ? this.host.etfs() : undefined;
     const known = this.known.get(kind);
-    if (known) return known;
-    const securities = kind === 'etf' ? this.host.etfs() : this.host.buybacks();
+    if (known && known.of === etfs) return known.items;
+    const securities = etfs ?? this.host.buybacks();
     const items = securities.map((data) => ({ stkcode: data.stkcode, market: data.market, name: data.name, data }));
     // none may mean that they have not come yet
-    if (items.length) this.known.set(kind, items);
+    if (items.length) this.known.set(kind, { of: etfs, items });
     return items;
   }
 
