@@ -88,7 +88,7 @@ test('a scan runs when its thread has said so, and a thread that ends is never s
   const warn = vi.fn();
   const scan = new ScanControl({
     ...{ bridge: thread.bridge, mode: () => 'normalMode', isTradeDate: () => true, autoScanProjectIds: () => [] },
-    projectIds: () => [],
+    accounts: () => [],
     ...{ maxReadSize: () => 0, userName: () => '', log() {}, report() {}, warn },
   });
   await scan.fileOrderScanControl(config);
@@ -154,7 +154,7 @@ test('a scan that runs hears of other accounts, and of their rights where these 
   const thread = openBridge();
   let [own, allowed] = [['1001'], ['1001']];
   const scan = new ScanControl({
-    ...{ bridge: thread.bridge, mode: () => 'normalMode', isTradeDate: () => true, projectIds: () => own },
+    ...{ bridge: thread.bridge, mode: () => 'normalMode', isTradeDate: () => true, accounts: () => own },
     ...{
       autoScanProjectIds: () => allowed,
       maxReadSize: () => 0,
@@ -189,7 +189,7 @@ test('who changes how results are written while a scan runs has them so after hi
   const thread = openBridge();
   let own = ['1001'];
   const scan = new ScanControl({
-    ...{ bridge: thread.bridge, mode: () => 'normalMode', isTradeDate: () => true, projectIds: () => own },
+    ...{ bridge: thread.bridge, mode: () => 'normalMode', isTradeDate: () => true, accounts: () => own },
     ...{ autoScanProjectIds: () => own, maxReadSize: () => 0, userName: () => '', log() {}, report() {}, warn() {} },
   });
   const fileConfig = { importFileCode: 'gb2312', exportFileCode: 'gb2312', exportFileMode: 'merge' };

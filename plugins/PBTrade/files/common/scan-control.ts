@@ -25,8 +25,8 @@ export interface ScanHost {
   >;
   mode(): FileMode;
   isTradeDate(): boolean;
-  /** All of the user. */
-  projectIds(): readonly string[];
+  /** What the thread is told of the user's accounts when it begins to read. */
+  accounts(): readonly unknown[];
   /** Accounts whose files may be read without their user. */
   autoScanProjectIds(): readonly string[];
   /** Bytes for one request of a growing file. */
@@ -128,7 +128,7 @@ export class ScanControl implements Disposable {
   }
 
   private accountsNow(): string {
-    return JSON.stringify([this.host.projectIds(), this.host.autoScanProjectIds()]);
+    return JSON.stringify([this.host.accounts(), this.host.autoScanProjectIds()]);
   }
 
   private goOn(scan: ScanStart): Promise<string> {

@@ -60,20 +60,23 @@ const workers = startTaskWorkers({ WKFileOrder: { program: 'file-order', descrip
 
 export const fileBridge = new WorkerTaskBridge({
   ...{ clock: systemClock, workers },
-  init() {
-    const funds = new Map(CacheStore.data.fund.map((fund) => [textOf(fund.fundid), fund]));
-    const assets = tradeCacheStore.getAsset();
-    const mayCancel = (fundid: unknown) =>
-      funds.get(textOf(fundid))?.hasAuthority(fund_info_fundswitch.permit_fo_instr_cancel) === true;
-    return {
-      ...commonInit(),
-      permitCancelProjectIds: assets.flatMap(({ fundid, projectid }) => (mayCancel(fundid) ? [textOf(projectid)] : [])),
-      algoComp: CacheStore.data.simplifyAlgoComp,
-      supportBsflag: parameter(SYS_PARAMS.FILE_ORDER_SUPPORT_BSFLAG),
-      fileConfig: fileConfig(),
-    };
-  },
+  init: () => ({
+    ...commonInit(),
+    permitCancelProjectIds: mayCancel(),
+    algoComp: CacheStore.data.simplifyAlgoComp,
+    supportBsflag: parameter(SYS_PARAMS.FILE_ORDER_SUPPORT_BSFLAG),
+    fileConfig: fileConfig(),
+  }),
 });
+
+/** Accounts whose products let files take back what they have ordered. */
+function mayCancel(): string[] {
+  const may = CacheStore.data.fund.filter((fund) => fund.hasAuthority(fund_info_fundswitch.permit_fo_instr_cancel));
+  const products = new Set(may.map(({ fundid }) => textOf(fundid)));
+  return tradeCacheStore
+    .getAsset()
+    .flatMap(({ fundid, projectid }) => (products.has(textOf(fundid)) ? [textOf(projectid)] : []));
+}
 
 const filesChanged = new Emitter<void>();
 /** Files that the terminal writes are to be written in another way. */
@@ -103,7 +106,7 @@ export const foMonitor = new AutoFoMonitor({
 export const scanControl = new ScanControl({
   ...{ bridge: fileBridge, mode, warn: tellTrouble },
   isTradeDate: () => isTradeDay(CacheStore.data.tradeCalendar, firmToday()),
-  projectIds: ownProjectIds,
+  accounts: () => [ownProjectIds(), mayCancel()],
   autoScanProjectIds: () => accountsFor(FILE_ORDER_AUTO_SCAN_ENABLE),
   maxReadSize: () => Number(parameter(SYS_PARAMS.SINGLE_FILE_MODE_READ_LENGTH)) || 0,
   userName,

@@ -74,7 +74,7 @@ export const taskMonitor = new AutoFoConditionOrderMonitor({
 export const taskScan = new ScanControl({
   ...{ bridge: taskBridge, warn: tellTrouble, userName },
   ...{ mode: () => fileModeType.normalMode, isTradeDate: () => true, autoScanProjectIds: () => [] },
-  projectIds: ownProjectIds,
+  accounts: ownProjectIds,
   ...{ maxReadSize: () => 0, report() {} },
   log: (text) => taskLogs.write(conditionScan, text),
 });

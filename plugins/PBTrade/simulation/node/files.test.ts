@@ -76,7 +76,7 @@ async function openTerminal(
     log() {},
   });
   const scan = new ScanControl({
-    ...{ bridge, mode: () => mode, isTradeDate: () => true, projectIds, autoScanProjectIds: projectIds },
+    ...{ bridge, mode: () => mode, isTradeDate: () => true, accounts: projectIds, autoScanProjectIds: projectIds },
     ...{ maxReadSize: () => 0, userName: () => account, log() {}, report() {}, warn: tell },
   });
   cache.on(storeEvent.AssetChange, () => void scan.knowAccounts());
