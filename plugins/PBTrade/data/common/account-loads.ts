@@ -138,14 +138,15 @@ export class AccountLoads {
     return true;
   }
 
-  async loadTargets(account: Asset, isReset = false): Promise<boolean> {
+  /** What can be borrowed of a security is pushed as it changes, but for what is left of another day. */
+  async loadTargets(account: Asset, isReset = false, isAnotherDay = false): Promise<boolean> {
     const { cache } = this.host;
     const rows = await this.ofExchanges(PB_LBM.QUERY_TARGET_STOCK_INFO, account, '[queryTargetStock]');
     if (!rows) return false;
     for (const row of rows) {
       for (const rate of ['rzmarginrate', 'rqmarginrate']) row[rate] = numberOf(row[rate]);
       const [pathtype, market, stkcode] = [F.FN_PATHTYPE, F.FN_MARKET, F.FN_STKCODE].map((field) => textOf(row[field]));
-      if (cache.getCreditCashPublicByMarketCode(pathtype!, market!, stkcode!)) continue;
+      if (!isAnotherDay && cache.getCreditCashPublicByMarketCode(pathtype!, market!, stkcode!)) continue;
       cache.setCreditCashPublic(pathtype!, market!, stkcode!, {
         ...{ [F.FN_PATHTYPE]: pathtype, [F.FN_MARKET]: market, [F.FN_STKCODE]: stkcode },
         [F.FN_CASH_TYPE]: CashType.NORMAL_CASH,
@@ -159,10 +160,22 @@ export class AccountLoads {
     return true;
   }
 
-  async loadCreditRates({ projectid }: Asset): Promise<void> {
-    const [row] = (await this.load(PB_LBM.QUERY_TARGET_STOCK_RATE_INFO, { projectid }, '[queryTargetStockRate]')) ?? [];
+  async loadCreditRates({ projectid }: Asset): Promise<boolean> {
+    const rows = await this.load(PB_LBM.QUERY_TARGET_STOCK_RATE_INFO, { projectid }, '[queryTargetStockRate]');
     const account = this.host.cache.asset(projectid);
-    if (account && row) account.creditRates = row;
+    if (account && rows?.[0]) account.creditRates = rows[0];
+    return rows !== undefined;
+  }
+
+  /** What counts as collateral, and what may be traded on credit. It throws when some of it didn't come: the day before's holds. */
+  async renewCreditLists(): Promise<void> {
+    const credit = this.host.cache.getAsset().filter((account) => !account.isUnavailable() && account.isCreditAsset());
+    const loads = credit.flatMap((account) => [
+      this.loadCollateral(account),
+      this.loadTargets(account, false, true),
+      this.loadCreditRates(account),
+    ]);
+    if (!(await Promise.all(loads)).every(Boolean)) throw new Error('some credit lists are those of the day before');
   }
 
   /** Exchanges ask for more before holidays. It throws when some of it didn't come: the day before's holds. */

@@ -170,6 +170,12 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   ask.mockResolvedValueOnce(told([{ projectid: 2, market: 'F', stkcode: 'IF2701', specu_buy: '0.15' }]));
   await loads.renewMargins();
   expect(cache.futuresMargin(2, 'F', 'IF2701')).toMatchObject({ specu_buy: 0.15 });
+  cache.setCreditCashPublic('a', '1', '600000', { enable_qty: '0' });
+  ask.mockResolvedValueOnce(told([], 7));
+  await expect(loads.renewCreditLists()).rejects.toThrow();
+  expect(credit.getCollateral('1', '600000')).toBeDefined();
+  expect(cache.getCreditCashPublicByMarketCode('a', '1', '600000')).toMatchObject({ enable_qty: '5' });
+  await loads.renewCreditLists();
   askedFor();
 
   // after a gap in the line any of them may have changed: only what was activated has no lists yet

@@ -61,6 +61,7 @@ export function startServices(): void {
         () => exchangeRates.renew(),
         () => repo.renew(),
         () => accountLoads.renewMargins(),
+        () => accountLoads.renewCreditLists(),
       ],
     }),
   );
