@@ -1,4 +1,4 @@
-import { createRepoCalc, type Form, ManualClock, type TradeRow, toDisposable } from '@ob/trade';
+import { createRepoCalc, type Form, ManualClock, OriParamValue, type TradeRow, toDisposable } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { type DeclaredBusiness, DeclaredOrder, type DeclaredQuestion } from '../../order-entry/common/declared-order';
@@ -126,6 +126,19 @@ test('several bonds are declared together, and one bond in a list as a single on
     { instrstk: { rows: [expect.arrayContaining(['019502', 500, 45_000])] }, impawn_list: [] },
   ]);
   expect(named).toBe('国债');
+});
+
+test('whether a pledge in Shenzhen is freely traded is stored under the name that is read', async () => {
+  const { sent } = await declare(
+    (desk) => repoForms('sz_repurchase', desk)[0]!,
+    (order) => {
+      type(order, { stock: pledged, num: '1000', ratio: '95', price: '2', buybackDays: '7', projectid: 1 });
+      type(order, { stock_property: '01', trdrivaltrader: 'W1', trdrivalinvestor: 'I1', trdrivalcompany: '9001' });
+    },
+  );
+  const { keys, rows } = sent[0]!['instrstk'] as { keys: string[]; rows: string[][] };
+  const stored = OriParamValue.getVal(rows[0]![keys.indexOf('ori_paramvalue')], OriParamValue.Module.Repurchase);
+  expect(stored).toMatchObject({ stockProperty: '01', trdrivalinvestor: 'I1' });
 });
 
 test('what would end on a holiday is not sent: the form shows the day that was chosen instead', async () => {

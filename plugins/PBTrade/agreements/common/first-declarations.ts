@@ -352,6 +352,8 @@ function repoInput(order: DeclaredOrder, { calc, cache, kind, rest }: InputOf): 
     oriParam: {
       ...{ ...own, ...termsOf(order, calc), price, matchamt, denomination: face },
       ...{ ratio: only ? only.exchrate : roads.ratio.toWire(ratio), impawn_list },
+      // all that read it know it by this name
+      ...('stock_property' in own && { stockProperty: own['stock_property'] }),
     },
   };
 }

@@ -84,8 +84,10 @@ const stored: readonly string[] = [
   ...['trans_out_stkcode', 'trans_out_stkqty'],
 ];
 
-export const storedOf = (terms: TradeRow): TradeRow =>
-  Object.fromEntries(stored.filter((name) => name in terms).map((name) => [name, terms[name]]));
+export const storedOf = (terms: TradeRow): TradeRow => ({
+  ...Object.fromEntries(stored.filter((name) => name in terms).map((name) => [name, terms[name]])),
+  ...('stock_property' in terms && { stockProperty: terms['stock_property'] }),
+});
 
 export function told(the: Case, terms: TradeRow): TradeRow {
   const { contract: c, values } = the;

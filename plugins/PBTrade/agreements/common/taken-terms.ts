@@ -127,7 +127,8 @@ export async function formOfInstruction(
   { ofInstruction }: PledgeSource,
 ): Promise<TradeRow> {
   const stored = OriParamValue.getVal(textOf(instr['ori_param_value_instr_stk']), OriParamValue.Module.Repurchase);
-  const told: TradeRow = { ...instr, ...stored };
+  const { stockProperty } = stored;
+  const told: TradeRow = { ...instr, ...stored, ...(stockProperty !== undefined && { stock_property: stockProperty }) };
   const stkcode = textOf(instr['stkcode']);
   const known = (told['impawn_list'] || []) as readonly TradeRow[];
   const isMultiple = known.length > 0 || isMultiPledgedBond(stkcode);

@@ -3,6 +3,7 @@ import {
   buildStkid,
   Dict,
   MULTI_PLEDGED_BOND_CODE,
+  marketType,
   numberOf,
   PledgedMode,
   type RepoCalc,
@@ -48,15 +49,20 @@ export function firstDeclaration({ row, bonds, kind, account, calc, today }: Fir
   const price = numberOf(row['rate']);
   const { trdrivaltrader, trdrivalcompany, trdrivaltradername, trdrivalinvestor, remarks, grace_days } = row;
   const own = { buybackDays, buybackMatchdate, trdrivaltrader, trdrivalcompany, trdrivaltradername };
+  const agreed = {
+    ...{ trdrivalinvestor, stock_property: first?.['stock_property'], grace_days: textOf(grace_days) || '0' },
+    disposal_flag: codeOf(Dict.disposalFlagCn, row['disposal']) || '0',
+  };
   return {
-    ...{ ...own, trdrivalinvestor, price, matchamt, instrqty, num: instrqty, impawn_list, entrustProp: kind },
+    ...{ ...own, ...agreed, price, matchamt, instrqty, num: instrqty, impawn_list, entrustProp: kind },
     ...{ projectid: row['projectid'], bsFlag: row['bsflag'], market: first?.['market'] },
     stkcode: isListed ? MULTI_PLEDGED_BOND_CODE : first?.['stkcode'],
     pledgedMode: isListed ? PledgedMode.multiple : PledgedMode.single,
     ...{ accountname: textOf(account?.['fundacctfullname']), buybackRemark: remarks },
-    ...{ stock_property: first?.['stock_property'], cbpconfer_id: row['cbpconfer_id'] },
-    ...{ grace_days: textOf(grace_days) || '0', disposal_flag: codeOf(Dict.disposalFlagCn, row['disposal']) || '0' },
+    cbpconfer_id: row['cbpconfer_id'],
     oriParam: {
+      // who takes it into the form finds there what only Shenzhen asks for
+      ...(first?.['market'] === marketType.sz && { ...agreed, stockProperty: agreed.stock_property }),
       ...{ ...own, buybackRemark: remarks, firstSettleDate, settleDate, takeUpDay, interest, price, matchamt },
       ...{ settleAmt: calc.getSettleAmt({ matchamt, interest }), denomination, ratio, impawn_list, targetseat: '' },
     },
