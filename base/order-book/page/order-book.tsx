@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useMemo } from 'react';
 import type { CachedQuote } from '../../backend/common/quote/cached-quote';
-import { levels } from '../../backend/common/quote/order-quote';
+import { isSuspended, levels } from '../../backend/common/quote/order-quote';
 import { volumeOf } from '../../backend/common/quote/quote-values';
 import { systemClock } from '../../core/common/clock';
 import { formatMoneyDefault } from '../../core/common/format';
@@ -92,7 +92,7 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
         )}
         {stock && <span>{stock.stkcode}</span>}
         <GrowthTag security={source.security} />
-        {isStopped(quote) && <span className="tm-tag error">停牌</span>}
+        {isSuspended(quote) && <span className="tm-tag error">停牌</span>}
         <span className="tools">
           {tools}
           {!isHideSettings && (
@@ -173,10 +173,6 @@ function GrowthTag({ security }: { security: (Security & { kcbgrowthlabel?: unkn
       {isFirst ? '成1' : '成'}
     </span>
   );
-}
-
-function isStopped(quote: CachedQuote | undefined): boolean {
-  return ['1', 'T', 'true'].includes(textOf(quote?.stop));
 }
 
 function signed(value: number, decimals: number): string {

@@ -1,5 +1,5 @@
 import { Deci, smaller, toFixed } from '../../../core/common/decimal';
-import { numberOf } from '../../../core/common/trade/row';
+import { numberOf, textOf } from '../../../core/common/trade/row';
 import { PriceType } from '../../../core/common/vocabulary/codes/orders';
 import type { CachedQuote } from './cached-quote';
 
@@ -32,6 +32,13 @@ export function followedPrice(quote: CachedQuote, priceType: string, isBuy: bool
   const level = (isOpposite ? opposite : own).indexOf(priceType) + 1;
   const field = level ? `${isOpposite === isBuy ? 'saleprice' : 'buyprice'}${level}` : fields[priceType];
   return (field && numberOf(quote[field])) || lastPrice(quote);
+}
+
+const suspended = new Set(['1', 'T', 'true']);
+
+/** The quote servers say 1 of it, and the firm "T": there "F" is traded. */
+export function isSuspended(quote: { readonly stop?: unknown } | undefined): boolean {
+  return suspended.has(textOf(quote?.stop));
 }
 
 /** The last price, or yesterday's before there was one today. */

@@ -7,6 +7,7 @@ import {
   followedPrice,
   type HoldCache,
   isHKMarket,
+  isSuspended,
   lastPrice,
   mul,
   numberOf,
@@ -144,7 +145,7 @@ export function constituentRow(
 }
 
 function stateOf(quote: CachedQuote | undefined, last: number): ConstituentState {
-  if (['1', 'T', 'true'].includes(textOf(quote?.stop))) return '停牌';
+  if (isSuspended(quote)) return '停牌';
   if (!quote || !last) return '无行情';
   const [highest, lowest] = [numberOf(quote.maxrisevalue) || 0, numberOf(quote.maxdownvalue) || 0];
   return highest && last >= highest ? '涨停' : lowest && last <= lowest ? '跌停' : '';

@@ -1,4 +1,4 @@
-import { type CachedQuote, formatMoneyDefault, numberOf, textOf, volumeOf } from '@ob/trade';
+import { type CachedQuote, formatMoneyDefault, isSuspended, numberOf, volumeOf } from '@ob/trade';
 
 // What the quote panel tells of a security beside its book.
 
@@ -14,7 +14,7 @@ const lookOf = (value: number, base: number): Figure['look'] =>
 
 /** Nothing but labels of one that isn't traded. */
 export function quoteFigures(quote: CachedQuote | undefined, decimals = 2): readonly Figure[] {
-  const isStopped = ['1', 'T', 'true'].includes(textOf(quote?.stop));
+  const isStopped = isSuspended(quote);
   const of = (field: string) => (isStopped ? 0 : numberOf(quote?.[field]) || 0);
   const [close, last] = [of('closeprice'), of('lastprice')];
   const price = (label: string, field: string, isCompared = true): Figure => {

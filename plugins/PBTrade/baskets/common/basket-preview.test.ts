@@ -220,7 +220,9 @@ test('no limit price stays from before an outage, nor from when somebody last lo
 
 test('what is suspended, has no price or an old one stays out, whoever ticks it', async () => {
   const { preview, fill } = open({ shares: 5, accounts: 1 });
-  quotes.set('600001', { ...quotes.get('600001'), stop: '1' });
+  // as the firm says it
+  quotes.set('600000', { ...quotes.get('600000'), stop: 'F' });
+  quotes.set('600001', { ...quotes.get('600001'), stop: 'T' });
   quotes.set('600002', { ...quotes.get('600002'), isOld: true });
   quotes.delete('600003');
   quotes.set('600004', { ...quotes.get('600004'), lastprice: 11 });

@@ -6,6 +6,7 @@ import {
   isBondStkType,
   isFundStkType,
   isGpStkType,
+  isSuspended,
   marketType,
   numberOf,
   PriceMode,
@@ -55,9 +56,6 @@ const { BanCashRepl, AllowCashRepl } = replaceflagConst;
 /** How a fund is bought from its issuer, and given back. */
 const CASH = '1';
 const borrowed = new Set<string>([RQMC, ZXRQMC]);
-
-export const isStopped = (quote: CachedQuote | undefined): boolean =>
-  Boolean(quote?.stop) && textOf(quote?.stop) !== '0';
 
 /** At a limit of the day: 1 the upper one, -1 the lower one. */
 export function limitOf(quote: CachedQuote | undefined): -1 | 0 | 1 {
@@ -116,7 +114,7 @@ export function faultOf(judged: Judged, isTyped: boolean): string {
   const isHome = market === marketType.sh || market === marketType.sz || market === marketType.NT;
   const isTradeable = isFundStkType(stktype) || isBondStkType(stktype) || (isGpStkType(stktype) && isHome);
   if (!isTradeable) return '篮子指令不支持此证券类型';
-  if (isStopped(quote)) return '停牌，不下单';
+  if (isSuspended(quote)) return '停牌，不下单';
   const barred = creditFault(judged);
   if (barred) return barred;
   const isMarket = textOf(row[F.FN_PRICEMODE]) === PriceMode.MARKET_PRICE;

@@ -5,6 +5,7 @@ import {
   Dict,
   PBDicts as F,
   formatMoneyDefault,
+  isSuspended,
   type ListDescription,
   type ListSource,
   numberOf,
@@ -17,7 +18,6 @@ import {
 import type { SearchFilterKey } from '../../lists/common/filters';
 import type { TemplatePrice } from '../../order-entry/common/template-prices';
 import { flagOf, sideOf } from '../../rules/common/basket-quantities';
-import { isStopped } from './preview-exclusions';
 
 // The preview of a basket as a list: each account is a group with what the basket comes to there.
 
@@ -67,7 +67,7 @@ const measures = {
   chosen: (row: TradeRow) => Number(Boolean(row[F.FN_EX_INSTR_CHECKED])),
   bought: (row: TradeRow) => (sideOf(row) === 'Sale' ? 0 : ifChosen(F.FN_INSTRAMT)(row)),
   sold: (row: TradeRow) => (sideOf(row) === 'Sale' ? ifChosen(F.FN_INSTRAMT)(row) : 0),
-  stopped: (row: TradeRow) => Number(isStopped(row as never)),
+  stopped: (row: TradeRow) => Number(isSuspended(row)),
 };
 
 const yellow = new Set<string>([F.FN_STKNAME, F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT]);
@@ -103,7 +103,7 @@ export function basketPreview(host: PreviewListHost): ListDescription<SearchFilt
       [F.FN_BSFLAG_S]: (row) => businessProps[flagOf(row)]?.text ?? '',
       [F.FN_EX_PRICEMODE_S]: (row) => captionText(Dict.price_mode, row[F.FN_PRICEMODE]),
       [F.FN_EX_PRICETYPE_S]: (row) => priceTypeText(row, host.price()),
-      [F.FN_STOP]: (row) => (isStopped(row as never) ? '停牌' : ''),
+      [F.FN_STOP]: (row) => (isSuspended(row) ? '停牌' : ''),
       [RISE_LIMIT]: (row) => limits[textOf(row['limit'])] ?? '',
       [F.FN_EX_CLTRL_S]: (row) => (row[F.FN_EX_CLTRL] === false ? '非担保品' : ''),
       [TARGET]: (row) => (row[F.FN_EX_FILTER_FINANCING] === false ? '非融资标的' : ''),

@@ -4,6 +4,7 @@ import {
   type BusinessType,
   PBDicts as F,
   filterCombineFunc,
+  isSuspended,
   opTypeConst,
   textOf,
   toDisposable,
@@ -24,7 +25,7 @@ import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflo
 import { priceOf } from '../common/basket-choice';
 import { previewOf } from '../common/basket-orders';
 import type { BasketPreview } from '../common/basket-preview';
-import { isStopped, type PreviewFilter } from '../common/preview-exclusions';
+import type { PreviewFilter } from '../common/preview-exclusions';
 import { basketPreview } from '../common/preview-list';
 import { editableCells } from './basket-cells';
 import { BasketTemplates, EtfTemplates, type TakenTemplate } from './basket-templates';
@@ -97,7 +98,7 @@ interface PreviewProps {
 const Preview = observer(function Preview({ preview, isMargin, toolbar }: PreviewProps) {
   const [ticks] = useState(() => new GridSelected());
   const page = useMemo(() => {
-    const shown = () => preview.rows.filter((row) => !preview.filter.filterStopCheckBox || !isStopped(row as never));
+    const shown = () => preview.rows.filter((row) => !preview.filter.filterStopCheckBox || !isSuspended(row));
     const source = followedSource(shown, () => toDisposable(followTicks(preview, ticks)));
     const list = basketPreview({
       ...{ source, isMargin, drawings: editableCells(preview), actions: [] },

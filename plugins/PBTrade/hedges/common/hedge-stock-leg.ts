@@ -8,6 +8,7 @@ import {
   isBondStkType,
   isFundStkType,
   isGpStkType,
+  isSuspended,
   numberOf,
   opTypeConst,
   right_type_val,
@@ -112,8 +113,7 @@ export class HedgeStockLeg {
   }
 
   private isStopped(row: TradeRow): boolean {
-    const stop = this.host.cache.quote(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]))?.stop;
-    return Boolean(stop) && textOf(stop) !== '0';
+    return isSuspended(this.host.cache.quote(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])));
   }
 
   get summary(): { readonly count: number; readonly qty: number; readonly money: number } {

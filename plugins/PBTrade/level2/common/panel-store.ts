@@ -7,6 +7,7 @@ import {
   fixMarket,
   isBondStkType,
   isBuyBackStkType,
+  isSuspended,
   limitPriceFlag,
   marketType,
   numberOf,
@@ -371,7 +372,7 @@ export class Level2PanelStore implements Disposable {
     const value = (field: string) => numberOf(quote[field]) || 0;
     const { figures } = this;
     const [high, low] = [value('highprice'), value('lowprice')];
-    const isStopped = ['1', 'T', 'true'].includes(textOf(quote.stop));
+    const isStopped = isSuspended(quote);
     // not every quote tells it
     if (quote.stop !== undefined && isStopped !== this.isStopped) runInAction(() => (this.isStopped = isStopped));
     const limit = (field: 'maxrisevalue' | 'maxdownvalue') =>

@@ -8,6 +8,7 @@ import {
   div,
   PBDicts as F,
   formatPercent,
+  isSuspended,
   LangUtil,
   mul,
   numberOf,
@@ -141,7 +142,7 @@ function shareRow(row: OrderRow, share: TradeRow, baskets: number, host: Preview
       ? round(mul(fixed, baskets), 2)
       : round(mul(replaced, last, add(1, premium)), 2),
     ...{ [F.FN_REDEMPTION_UNIT_NUM]: amount, [F.FN_REPLACEFLAG]: captionText(Dict.replaceflagCons_cn, flag) },
-    [F.FN_STOP_S]: quote?.stop ? '停牌' : '',
+    [F.FN_STOP_S]: isSuspended(quote) ? '停牌' : '',
     [F.FN_REMARK]: flag === BanCashRepl && lacking > 0 ? `缺少${lacking}股，且不能以现金替代` : row.remark,
   };
 }

@@ -10,6 +10,7 @@ import {
   isBondStkType,
   isFundStkType,
   isGpStkType,
+  isSuspended,
   type LbmAnswer,
   marketType,
   mul,
@@ -241,7 +242,7 @@ export class BasketRules {
       const { last, isRaised, isDown } = limitsOf(this.host.cache, row);
       const value = mul(amountOf(row, F.FN_INSTRQTY), last);
       const [isCollateral, isTarget] = [row[F.FN_EX_CLTRL] !== false, row[F.FN_EX_FILTER_FINANCING] !== false];
-      if (isStopped(row)) summary.stopStkNum++;
+      if (isSuspended(row)) summary.stopStkNum++;
       if (!isCollateral) summary.notSecurities++;
       if (!isTarget) summary.notFinancingTarget++;
       if (!isCollateral || !isTarget) summary.exclusionMoney = add(summary.exclusionMoney, value);
@@ -273,17 +274,12 @@ export class BasketRules {
     const selected = rows.filter((row) => amountOf(row, F.FN_INSTRQTY) > 0);
     const signed = (row: TradeRow) => amountOf(row, F.FN_INSTRAMT) * (sideOf(row) === Sale ? -1 : 1);
     return {
-      ...{ stkNum: rows.length, selectedStkNum: selected.length, stopStkNum: rows.filter(isStopped).length },
+      ...{ stkNum: rows.length, selectedStkNum: selected.length, stopStkNum: rows.filter(isSuspended).length },
       money: add(0, ...selected.map(signed)),
       stName: rows.length ? textOf(rows.at(-1)![F.FN_SCHEMENAME]) : '-',
       totalQty: add(0, ...selected.map((row) => amountOf(row, F.FN_INSTRQTY))),
     };
   }
-}
-
-function isStopped(row: TradeRow): boolean {
-  const stop = row[F.FN_STOP];
-  return Boolean(stop) && textOf(stop) !== '0';
 }
 
 function limitsOf(cache: RulesCache, row: TradeRow) {

@@ -1,6 +1,7 @@
 import {
   Deci,
   isGpStkType,
+  isSuspended,
   marketType,
   numberOf,
   opTypeConst,
@@ -41,7 +42,7 @@ export function checkPriceCage(
   { price, stock, opType, quote }: CagedOrder,
 ): PriceCage | undefined {
   const isBuy = buys.has(opType);
-  if (!stock?.stkcode || !quote?.closeprice || quote.isOld || isStopped(quote) || !(isBuy || sales.has(opType)))
+  if (!stock?.stkcode || !quote?.closeprice || quote.isOld || isSuspended(quote) || !(isBuy || sales.has(opType)))
     return undefined;
   const range = cache.isContinuousAuction(stock.market) && rangeOf(stock, cache.isRegistration());
   if (!range) return undefined;
@@ -64,12 +65,6 @@ function rangeOf(stock: Security, isRegistration: boolean): typeof mainland | un
   if (market === marketType.NT) return isShare ? beijing : undefined;
   const isMainland = market === marketType.sh || market === marketType.sz;
   return isMainland && (stock.isSTI() || (isRegistration && (isShare || stock.isCDR()))) ? mainland : undefined;
-}
-
-const stopped = new Set<unknown>([true, 1, '1', 'T']);
-
-function isStopped({ stop }: Quote): boolean {
-  return stopped.has(stop);
 }
 
 /** How far a price is from the last day's, in per cent. At a limit it is the limit's own rate, which is a whole one. */
