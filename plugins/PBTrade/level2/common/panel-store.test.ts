@@ -152,6 +152,32 @@ test('ordinary quotes tell the limits, and are followed no longer than that take
   expect(quotes.size).toBe(0);
 });
 
+test('the next day has figures, limits and trades of its own', async () => {
+  const { store, hub, clock, quotes } = open();
+  store.initPbStock(bank);
+  await settle(clock);
+  const at = (day: number, hour: number) => ({ _FETimestamp: new Date(2027, 0, day, hour).getTime() });
+  hub.book('000001', { ...book, ...at(4, 14) });
+  hub.trades('000001', [{ no: 1, TradePrice: 10_000_000, TradeQty: 100, TradeBSFlag: 'B' }]);
+  clock.advance(100);
+  const tell = (quote: object) => {
+    for (const onQuote of quotes) onQuote({ ...level1, ...quote });
+  };
+  tell({ time: 20270104140000000, maxrisevalue: 11, maxdownvalue: 9 });
+  expect([store.figures.high, store.figures.maxrisevalue, store.picture.trades.length, quotes.size]).toEqual([
+    ...[10.2, 11, 1, 0],
+  ]);
+  hub.book('000001', { PrevClosePx: 10_010_000, ...at(5, 9) });
+  clock.advance(100);
+  await settle(clock);
+  expect(store.figures).toEqual({ maxrisevalue: 0, maxdownvalue: 0, high: 0, low: 0, open: 0, close: 10.01 });
+  expect([store.picture.trades, quotes.size]).toEqual([[], 1]);
+  // a quote that was asked for may still be the last day's
+  tell({ time: 20270104150000000, maxrisevalue: 11 });
+  tell({ time: 20270105091500000, highprice: 0, lowprice: 0, maxrisevalue: 11.01 });
+  expect(store.figures).toMatchObject({ high: 0, maxrisevalue: 11.01 });
+});
+
 test('a panel that shows ordinary quotes says when none of them come any more, and one with a book of its source doesn’t', async () => {
   const { store, hub, clock, quotes, faults } = open('plus', { szL2Source: 'ama' });
   store.initPbStock(bank);

@@ -114,6 +114,8 @@ export class Level2PanelStore implements Disposable {
   private isPaused = true;
   private drawnAt = Number.NEGATIVE_INFINITY;
   private drawing: Disposable | undefined;
+  /** Of which the figures are, as yyyyMMdd; 0 until something tells. */
+  private day = 0;
   private askedAt = Number.NEGATIVE_INFINITY;
   private asking: Disposable | undefined;
 
@@ -232,7 +234,7 @@ export class Level2PanelStore implements Disposable {
   unSubCurrentStock(): void {
     if (this.stock) processLog.info(`[${this.screen.name}][unsub]`, this.key, this.panelId);
     this.stopFollowing();
-    Object.assign(this, { picture: { trades: [] }, time: 0, askedAt: Number.NEGATIVE_INFINITY });
+    Object.assign(this, { picture: { trades: [] }, time: 0, day: 0, askedAt: Number.NEGATIVE_INFINITY });
     runInAction(() => {
       Object.assign(this, { stock: undefined, security: undefined, figures: unknown, isStopped: false, fault: '' });
     });
@@ -316,6 +318,7 @@ export class Level2PanelStore implements Disposable {
     let { book, trades } = this.picture;
     if (order) {
       const next = plainBook(order.data);
+      if (next.time && this.follows(dayOf(next.time)) === 'next') trades = [];
       const { deltaBidOrderQty, deltaOfferOrderQty, _FETimestamp } = order.data.body;
       if (next.no !== book?.no || next.no === undefined || !this.hasBook) {
         const before = this.hasBook ? book : undefined;
@@ -339,6 +342,19 @@ export class Level2PanelStore implements Disposable {
   }
 
   // The day's figures
+
+  /** A terminal may stay on for days: what was of the last one is forgotten with the first word of the next. */
+  private follows(day: number): 'next' | 'same' | 'past' {
+    const known = this.day;
+    if (!day || day === known) return 'same';
+    if (day < known) return 'past';
+    this.day = day;
+    if (!known) return 'same';
+    this.setFigures(unknown);
+    if (this.stock) void this.learn(this.stock);
+    this.trySubLv1();
+    return 'next';
+  }
 
   private readFigures({ high = 0, low = 0, open = 0, close = 0, highest = 0, lowest = 0, last = 0 }: PlainBook): void {
     const { figures, screen } = this;
@@ -369,6 +385,7 @@ export class Level2PanelStore implements Disposable {
 
   /** An ordinary quote. The day's high and low only move apart. */
   updateStockByQuote(quote: CachedQuote): void {
+    if (this.follows(Math.floor((numberOf(quote.time) || 0) / 1e9)) === 'past') return;
     const value = (field: string) => numberOf(quote[field]) || 0;
     const { figures } = this;
     const [high, low] = [value('highprice'), value('lowprice')];
@@ -434,4 +451,9 @@ export class Level2PanelStore implements Disposable {
       }
     });
   }
+}
+
+function dayOf(time: number): number {
+  const date = new Date(time);
+  return (date.getFullYear() * 100 + date.getMonth() + 1) * 100 + date.getDate();
 }

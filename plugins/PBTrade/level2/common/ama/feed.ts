@@ -171,6 +171,8 @@ export class AmaSource implements Level2Feed {
     if (handled?.action === 'unsub') return this.drop('order', handled);
     const one = handled && this.followed.get(handled.key);
     if (!one || !handled.data) return;
+    // the day's limits and the last close come with whole books alone
+    if (handled.lacksWhole) this.feed?.subscribe('order', exchangeOf(one.stock), one.stock.code);
     if (stream === 'snapshot') one.fault = undefined;
     // a whole book may have been so for long
     const { _FETimestamp: time } = handled.data.body;

@@ -65,6 +65,23 @@ it('reads books in both forms; changes stay on their price, and what a record le
   expect([read({ SecurityID: '' }), records.handlerOnData('{', 'book')]).toEqual([undefined, undefined]);
 });
 
+it('begins each day anew: its trades are numbered from the beginning, and its limits are others', () => {
+  const records = recordsOf();
+  const tick = (no: number, TransactTime: string) => records.handlerOnTick(trade(no, { TransactTime }));
+  const book = (LastTickTime: string, more: object) =>
+    records.handlerOnData({ SecurityID: '600000', exchId: 1, LastTickTime, bid: [1000, 500], ...more }, 'book');
+  tick(9000, '20270104145959000');
+  tick(9001, '20270104145959900');
+  book('20270104145959000', { highLimited: 1100, OpenPx: 990 });
+  expect(book('20270104145959900', {})).toMatchObject({ lacksWhole: false, data: { body: { highLimited: 1100 } } });
+  tick(12, '20270105092500000');
+  tick(13, '20270105093000000');
+  expect(tick(9001, '20270104145959900')).toBeUndefined();
+  expect(records.ticks.get(KEY)?.data.map(({ no }) => no)).toEqual([12, 13]);
+  const { lacksWhole, data } = book('20270105091500000', {})!;
+  expect([lacksWhole, data?.body.highLimited, data?.body.OpenPx]).toEqual([true, undefined, undefined]);
+});
+
 it('gives each terminal of a machine a log of its own, once', () => {
   const folders: string[] = [];
   const getAmaL2Config = amaConfig({ startNumber: '7', makeFolder: (path) => folders.push(path) });

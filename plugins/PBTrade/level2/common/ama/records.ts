@@ -15,6 +15,8 @@ export interface Handled {
   code: string;
   market: string | undefined;
   data?: Level2BookSnapshot;
+  /** The record has what has changed in a book that isn't known, or is the day before's. */
+  lacksWhole?: boolean;
 }
 
 export interface Level2TickBatch {
@@ -99,14 +101,16 @@ export class AmaRecords {
     const { key, market } = handled;
     if (!this.counter.hasSub(key)) return { ...handled, action: 'unsub' };
     if (!this.counter.hasSub(key, 'order')) return undefined;
-    const before = this.books.get(key)?.body;
+    const known = this.books.get(key)?.body;
     const lastTickTime = record['LastTickTime'];
+    const time = lastTickTime ? parseDigitDate(lastTickTime).date.getTime() : undefined;
+    const before = known?._FETimestamp && time && isLaterDay(time, known._FETimestamp) ? undefined : known;
     const body: BookBody = {
       ...{ no: textOf(record['LastTickSeq']) || this.clock.now(), exchId: textOf(record['exchId']), market },
       ...(stream === 'book' && before && told(before, bookFields)),
       ...told({ ...levelsOf(record), ...told(record, bookFields) }, bookFields),
       _FERecvTime: nextReceipt(),
-      ...(lastTickTime ? { _FETimestamp: parseDigitDate(lastTickTime).date.getTime() } : {}),
+      ...(time !== undefined && { _FETimestamp: time }),
     };
     const data = {
       ...level2Bases,
@@ -117,8 +121,12 @@ export class AmaRecords {
       _from: stream === 'book' ? 'ama_book' : 'ama_order',
     };
     this.books.set(key, data);
-    return { ...handled, data };
+    return { ...handled, data, lacksWhole: stream === 'book' && !before };
   }
+}
+
+function isLaterDay(time: number, than: number): boolean {
+  return time > than && new Date(time).toDateString() !== new Date(than).toDateString();
 }
 
 function readRecord(record: unknown): TradeRow {
@@ -139,10 +147,16 @@ function told(record: TradeRow, fields: readonly string[]): TradeRow {
   );
 }
 
-/** After a lost line trades may be told again, and with them some that were missed: each stands once, in its place. */
+/**
+ * After a lost line trades may be told again, and with them some that were missed: each stands once, in its place. Their
+ * numbers begin anew each day.
+ */
 function withTrade(trades: readonly Level2Trade[], trade: Level2Trade): readonly Level2Trade[] {
   const newest = trades.at(-1);
-  if (!newest || Number(trade.no) > Number(newest.no)) return [...trades, trade];
+  const [day, known] = [dayOf(trade.TransactTime), dayOf(newest?.TransactTime)];
+  if (!newest || (known && day > known)) return [trade];
+  if (day && day < known) return trades;
+  if (Number(trade.no) > Number(newest.no)) return [...trades, trade];
   if (trades.some(({ no }) => no === trade.no)) return trades;
   return [...trades, trade].sort((some, other) => Number(some.no) - Number(other.no));
 }
@@ -164,6 +178,12 @@ function sideOf(record: TradeRow): string {
   if (side !== 'N') return side;
   const later = Number(record['BidApplSeqNum']) - Number(record['OfferApplSeqNum']);
   return later > 0 ? 'B' : later < 0 ? 'S' : 'N';
+}
+
+/** '' for a time of day alone. */
+function dayOf(time: unknown): string {
+  const digits = textOf(time);
+  return digits.length < 14 ? '' : digits.slice(0, 8);
 }
 
 function shortTime(record: TradeRow): string {

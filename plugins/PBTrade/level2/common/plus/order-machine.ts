@@ -112,7 +112,11 @@ export class Level2PlusOrderMachine {
     this.heard = host.clock.passed();
     const { no, data, isUpdate } = push;
     if (isUpdate) {
-      if (this.last !== undefined && no <= this.last) return;
+      if (this.last !== undefined && no <= this.last) {
+        // no repetition, but later than what is shown: the server counts from the beginning again, as on another day
+        if (data.time > (this.data?.time ?? 0) && !this.asked) this.ask('gap');
+        return;
+      }
       this.patience = QUIET;
       this.ahead.set(no, data);
       this.isLate = host.serverNow() - data.time > LATE;
@@ -197,6 +201,7 @@ export class Level2PlusOrderMachine {
 
   private takeWhole(no: number, data: OrderData): void {
     const isNews = no !== this.last || this.fault !== undefined;
+    if (no < (this.last ?? 0)) this.ahead.clear();
     this.last = no;
     this.data = data;
     for (const known of this.ahead.keys()) if (known <= no) this.ahead.delete(known);
