@@ -43,6 +43,18 @@ test('a failed question is no empty day, and the latest answer counts', async ()
   expect(cache.getIPOToday()).toBe(issues.today);
 });
 
+test('who has won nothing is told apart from who can not be told', async () => {
+  const { issues, answers, cache } = open();
+  const asked = issues.loadAllotments();
+  answers.shift()!('繁忙');
+  await expect(asked).rejects.toThrow('中签信息加载失败：繁忙');
+  expect(issues.allotmentFault).toBe('中签信息加载失败：繁忙');
+  const again = issues.loadAllotments();
+  answers.shift()!([{ stkcode: '1' }]);
+  await again;
+  expect([issues.allotmentFault, cache.getIpoMateHit()]).toEqual(['', [{ stkcode: '1' }]]);
+});
+
 test("at midnight yesterday's issues and quotas are gone", async () => {
   const { issues, answers, cache, clock, loadShareholders } = open();
   cache.receive({ topic: 'asset', data: [{ kid: 'a', projectid: 1, t1insassetavl: 5 }] });

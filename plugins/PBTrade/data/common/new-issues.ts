@@ -1,4 +1,14 @@
-import { type Ask, type Clock, formatDate, PB_LBM, processLog, recordsIn, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Ask,
+  type Clock,
+  errorText,
+  formatDate,
+  PB_LBM,
+  processLog,
+  recordsIn,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
 import type { TradeCacheStore } from './trade-cache-store';
 
@@ -21,11 +31,14 @@ export class NewIssues {
   today: readonly TradeRow[] | undefined = undefined;
   /** Why the last question has no answer. */
   fault = '';
+  /** The same of what was won, which has to be paid for. */
+  allotmentFault = '';
   private day = '';
   private asked = 0;
 
   constructor(private readonly host: NewIssuesHost) {
-    makeObservable(this, { today: observableRef, fault: observableRef, beginDay: action });
+    const shown = { today: observableRef, fault: observableRef, allotmentFault: observableRef };
+    makeObservable(this, { ...shown, beginDay: action });
   }
 
   /** Somebody has logged in: what others have won is none of his. */
@@ -75,9 +88,17 @@ export class NewIssues {
 
   /** What the accounts have won. The trade cache keeps it. */
   async loadAllotments(): Promise<readonly TradeRow[]> {
-    const rows = await this.rows(PB_LBM.QUERY_IPO_MATE_HIT, {}, '中签信息加载失败');
-    this.host.cache.setIpoMateHit(rows);
-    return rows;
+    let fault = '';
+    try {
+      const rows = await this.rows(PB_LBM.QUERY_IPO_MATE_HIT, {}, '中签信息加载失败');
+      this.host.cache.setIpoMateHit(rows);
+      return rows;
+    } catch (error) {
+      fault = errorText(error);
+      throw error;
+    } finally {
+      runInAction(() => (this.allotmentFault = fault));
+    }
   }
 
   /** Settles with its quotas. */

@@ -1,5 +1,5 @@
 import { CacheStore, firmToday, host, User, useEvents } from '@ob/renderer';
-import { storeEvent, systemClock, throttle, toldOf } from '@ob/trade';
+import { PB_MENU, storeEvent, systemClock, throttle, toldOf } from '@ob/trade';
 import { Empty } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useState } from 'react';
@@ -44,6 +44,8 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
     const changed = throttle(draw, systemClock, PAUSE);
     const listening = [
       tradeCacheStore.on(storeEvent.CalcInstrChange, () => changed()),
+      // what was won has to be paid for today, and may be told last
+      tradeCacheStore.on(storeEvent.IPOMateHitChange, () => changed()),
       tradeCacheStore.onOwnRecords(() => changed()),
     ];
     return () => {
@@ -76,7 +78,9 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
     ...ending,
   ];
   const count = groups.reduce((all, { rows }) => all + rows.length, 0);
-  const faults = [newIssues.fault, fault].filter(Boolean);
+  // who has no page for it isn't asked about it again
+  const allotmentFault = User.hasMenu(PB_MENU.IPO_INST) && newIssues.allotmentFault;
+  const faults = [newIssues.fault, allotmentFault, fault].filter(Boolean);
   return (
     <>
       <header className="home-todo-head">
