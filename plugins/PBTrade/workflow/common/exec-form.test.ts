@@ -1,7 +1,8 @@
 import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { canExecInstr, findingOf, InstrExecForm } from './exec-form';
+import { canExecInstr, findingOf, InstrExecForm, untoldFinding } from './exec-form';
 import { getTradeType } from './exec-types';
+import { untoldOf } from './other-side';
 
 const LIMIT = '2';
 const ANY = '4';
@@ -92,6 +93,17 @@ test.each([
   form.look(row);
   for (const [name, value] of Object.entries(typed)) form.setInstrValue(name, value);
   expect(findingOf(row, form.termsOf(row), market)?.text).toBe(told);
+});
+
+test('who declares to a broker in Shenzhen names the number that both sides have agreed on', () => {
+  const row = { ...onPlatform, trdrivalinvestor: 'I001' };
+  const needed = (type: string, other: TradeRow = row) => untoldFinding(row, other, type)?.text;
+  expect([needed('01'), needed('03'), needed('04'), needed('03', { ...row, cbpconfer_id: '7' })]).toEqual([
+    ...[undefined, '请输入约定编号', '请输入约定编号', undefined],
+  ]);
+  // its manager has found out what kind of entity that is
+  const stored = { ...row, ori_param_value_instr_stk: '{"FixedIncome":{"trdrivalinvestorType":"03"}}' };
+  expect([untoldOf(row), untoldOf(stored)?.label]).toEqual([undefined, '约定编号']);
 });
 
 test('a number that was agreed on is sent under all its names, so that none keeps the old one', () => {

@@ -122,9 +122,14 @@ export function findingOf(
     const isFree = isRate && getTradeType(row) !== 'SHRepurchaseAgreementTrade' && instrprice === 0;
     if (!isFree) return { field: F.FN_INSTRPRICE, text: `请输入正确的${caption}` };
   }
-  const untold = untoldOf(row, other);
-  if (untold && mayChange(row)) return { field: untold.names[0], text: `请输入${untold.label}` };
-  return found;
+  // the dealer may name another entity than the manager: what that one needs is known later
+  return untoldFinding(row, other, '') ?? found;
+}
+
+/** What the dealer has still to say of the other side. `type`: what kind of entity that is. */
+export function untoldFinding(row: TradeRow, other: TradeRow | undefined, type: unknown): Finding | undefined {
+  const untold = mayChange(row) ? untoldOf(row, other, type) : undefined;
+  return untold && { field: untold.names[0], text: `请输入${untold.label}` };
 }
 
 function quantityFault(row: TradeRow, qty: number, { buyunit, minbuyqty }: ExecMarket): string {

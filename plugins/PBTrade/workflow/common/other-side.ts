@@ -1,4 +1,14 @@
-import { entrustProp, FixedIncomeType, bsFlagConst as f, marketType, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import {
+  Bond_Investor_Type,
+  entrustProp,
+  FixedIncomeType,
+  bsFlagConst as f,
+  marketType,
+  OriParamValue,
+  PBDicts,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 
 // With whom a trade was agreed on. Managers may leave that to the dealer who declares it.
 
@@ -12,6 +22,9 @@ export interface OtherSideField {
 }
 
 const number: OtherSideField = { label: '约定编号', names: [PBDicts.FN_REPUR_CBPCONFER_ID, PBDicts.FN_CONTRACTNO] };
+/** Shenzhen asks for it only where a broker stands between. */
+const numberOfBrokers: OtherSideField = { ...number, isOptional: true };
+const brokers: readonly string[] = [Bond_Investor_Type.JGJJ, Bond_Investor_Type.GRJJ];
 const trader: OtherSideField = {
   ...{ label: '对方交易员', ofBook: 'trader_id' },
   names: [PBDicts.FN_TRDRIVALTRADER, PBDicts.FN_CONTACTOR],
@@ -55,11 +68,8 @@ const told = new Map<string, Told>([
       })[textOf(row[PBDicts.FN_REPUR_TRADEDECLARE_TYPE])] ?? [],
   ),
   ...toldFor([f.ZQJRCSJYSB], () => [trader, investor, company]),
-  // Shenzhen asks for a number only where a broker stands between
   ...toldFor([f.XQBXSSB, f.XQSXSSB], (row) =>
-    row[PBDicts.FN_MARKET] === marketType.sz
-      ? [trader, investor, { ...number, isOptional: true }]
-      : [trader, company, number],
+    row[PBDicts.FN_MARKET] === marketType.sz ? [trader, investor, numberOfBrokers] : [trader, company, number],
   ),
 ]);
 
@@ -70,6 +80,15 @@ export const otherSideOf = (row: TradeRow): readonly OtherSideField[] =>
 export const otherSideValue = (row: TradeRow, { names }: OtherSideField): string =>
   names.map((name) => textOf(row[name])).find(Boolean) ?? '';
 
-/** What has to be told of the other side before the exchange takes the trade, and isn't. */
-export const untoldOf = (row: TradeRow, other = row): OtherSideField | undefined =>
-  otherSideOf(row).find((field) => !field.isOptional && !otherSideValue(other, field));
+/** What kind of entity its manager has named, where he has. */
+const investorTypeOf = (row: TradeRow): unknown =>
+  OriParamValue.getVal(row[PBDicts.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.FixedIncome)[
+    'trdrivalinvestorType'
+  ];
+
+/** What has to be told of the other side before the exchange takes the trade, and isn't. `type`: what kind of entity that is. */
+export const untoldOf = (row: TradeRow, other = row, type = investorTypeOf(row)): OtherSideField | undefined =>
+  otherSideOf(row).find((field) => {
+    const isNeeded = !field.isOptional || (field === numberOfBrokers && brokers.includes(textOf(type)));
+    return isNeeded && !otherSideValue(other, field);
+  });

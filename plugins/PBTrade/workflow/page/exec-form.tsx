@@ -35,6 +35,7 @@ import {
   isQtyCanModify,
   mayChange,
   sideOf,
+  untoldFinding,
 } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
 import type { InHand } from '../common/in-sight';
@@ -106,7 +107,10 @@ export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
     try {
       if (warning && !(await confirm({ title: '债券协议回购风险提示', message: warning }))) return;
       // a cancel waits for nobody
-      if (mayChange(record) && !(await counterparty({ ...terms.other, market }))) return;
+      const known = mayChange(record) ? await counterparty({ ...terms.other, market }) : {};
+      const untold = known && untoldFinding(record, terms.other, textOf(known['trdrivalinvestorType']));
+      if (untold) form.tell(untold);
+      if (untold || !known) return;
       isDone = (await executeOf(record, terms, limits)).length > 0;
     } finally {
       form.end(record, isDone);

@@ -33,9 +33,13 @@ function askOtherSide(row: TradeRow): Promise<TradeRow | undefined> {
       async onBtnClick(press) {
         if (press !== 0 && press !== 'enter') return true;
         const { other = {} } = form.termsOf(row);
-        const untold = untoldOf(row, other);
-        form.tell(untold && { field: untold.names[0], text: `请输入${untold.label}` });
-        if (untold || !(await counterparty({ ...other, market: row[F.FN_MARKET] }))) return false;
+        const isTold = (type: string) => {
+          const untold = untoldOf(row, other, type);
+          form.tell(untold && { field: untold.names[0], text: `请输入${untold.label}` });
+          return !untold;
+        };
+        const known = isTold('') && (await counterparty({ ...other, market: row[F.FN_MARKET] }));
+        if (!known || !isTold(textOf(known['trdrivalinvestorType']))) return false;
         resolve(other);
         return true;
       },
