@@ -289,7 +289,8 @@ it.each(['plus', 'ama'] as const)(
 it('takes the site that is marked, and the other one when that fails', async () => {
   const worker = sources.plus();
   const [first, second] = practice.level2Sites;
-  worker.ask(T.init, { ...accountAt('plus'), sites: [first, { ...second, isCompass: true }] });
+  const marked = { name: second!.NAME, url: `${second!.HOST}:${second!.PORT}`, isCompass: true };
+  worker.ask(T.init, { ...accountAt('plus'), sites: [{ NAME: 'nowhere' }, first, marked] });
   await pass(500);
   worker.ask(T.subStock, { id: 'a', request: { code: '600000', market: 'sh', type: 'order' } });
   await pass(500);

@@ -53,10 +53,9 @@ export class Level2PlusConnectionManager implements Disposable {
   /** Takes the place of the login before. */
   login(sites: readonly Level2Site[], credentials: Level2Credentials): Promise<AuthResult> {
     this.logout();
-    const usable = sites.filter(({ HOST }) => HOST);
-    if (!usable.length) return Promise.resolve(NO_SITE);
+    if (!sites.length) return Promise.resolve(NO_SITE);
     this.credentials = credentials;
-    this.connections = usable.map((site) => this.open(site));
+    this.connections = sites.map((site) => this.open(site));
     const chosen = this.connections.filter(({ site }) => site.isCompass);
     return new Promise((resolve) => {
       const limit = this.host.clock.after(LONGEST_LOGIN, () => this.endLogin(NO_SITE));

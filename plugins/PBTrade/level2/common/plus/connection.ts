@@ -3,9 +3,8 @@ import { Emitter, processLog } from '@ob/trade';
 import { type LineHost, SiteLine } from '../../../quote-workers/common/site-line';
 
 export interface Level2Site {
-  NAME: string;
-  HOST: string;
-  PORT: string | number;
+  name: string;
+  url: string;
   /** Of those that are marked one is tried first, whichever. */
   isCompass?: boolean;
 }
@@ -34,7 +33,7 @@ export class Level2PlusConnection extends SiteLine {
     private readonly host: ConnectionHost,
     readonly site: Level2Site,
   ) {
-    super(host, site.NAME, `${site.HOST}:${site.PORT}`, () => TIMEOUT);
+    super(host, site.name, site.url, () => TIMEOUT);
   }
 
   post(cmd: number, seq: number, message: object): boolean {

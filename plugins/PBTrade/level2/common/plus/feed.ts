@@ -11,7 +11,7 @@ import {
   type TickPush,
 } from '@ob/quotes';
 import type { Level2BookSnapshot, Level2Trade } from '@ob/trade';
-import { DisposableStore, formatDate, isRecord, quoteSubKeys, textOf } from '@ob/trade';
+import { DisposableStore, formatDate, quoteSubKeys, recordsIn, textOf } from '@ob/trade';
 import { levelChanges } from '../book-changes';
 import { statusOf } from '../faults';
 import { type FeedEvents, keyOf, type Level2Feed, nextReceipt, type Security } from '../feed';
@@ -192,6 +192,11 @@ function marketOf(exchange: number): string {
   return exchange === ExchangeType.sh ? 'sh' : 'sz';
 }
 
+/** The firm names a site's address, or its host and port. */
 function sitesIn(value: unknown): Level2Site[] {
-  return Array.isArray(value) ? value.filter(isRecord).map((site) => site as unknown as Level2Site) : [];
+  return recordsIn(value).flatMap((site) => {
+    const [host, port, name] = ['host', 'port', 'name'].map((field) => textOf(site[field] ?? site[field.toUpperCase()]));
+    const url = textOf(site['url']) || (host && `${host}:${port}`);
+    return url ? [{ url, name: name || url, isCompass: Boolean(site['isCompass']) }] : [];
+  });
 }
