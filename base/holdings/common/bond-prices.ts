@@ -4,8 +4,12 @@ import { numberOf, textOf } from '../../core/common/trade/row';
 import { isBlankValue } from '../../core/common/trade/validation';
 import { netpriceflag } from '../../core/common/vocabulary/codes/bonds';
 
-/** What a bond costs: who pays for a clean quote pays the interest that has accrued as well. */
+/**
+ * What a bond costs: who pays for a clean quote pays the interest that has accrued as well. Without a price it isn't known:
+ * money would buy a hundred times as many for the interest alone.
+ */
 export function dirtyPrice(cache: Pick<TradeCache, 'bond'>, market: string, stkcode: string, price: Numeric): number {
+  if (numberOf(price as number) === 0) return 0;
   return isCleanQuoted(cache, market, stkcode)
     ? add(price, nextInterest(cache, market, stkcode))
     : numberOf(price as number);

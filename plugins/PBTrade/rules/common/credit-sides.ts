@@ -1,6 +1,7 @@
 import {
   type Account,
   add,
+  type CachedQuote,
   CashType,
   calcBuyAvl,
   calcBuyAvlMoney,
@@ -12,6 +13,7 @@ import {
   isBlankValue,
   isBondStkType,
   isZCZShMarkPriceStkType,
+  lastPrice,
   moneyForBuying,
   mul,
   numberOf,
@@ -50,8 +52,10 @@ export const isBond = ({ security }: OrderForm) => isBondStkType(security?.stkty
 const typedPrice = ({ input }: OrderForm) => numberOf(input.price) || 0;
 /** What one of them brings. */
 const salePrice = (form: OrderForm) => (isBond(form) ? bondPrice(form) : typedPrice(form));
-const lastPrice = ({ cache, input }: OrderForm) =>
-  numberOf(cache.quote(input.market ?? '', input.stkcode ?? '')?.lastprice) || 0;
+const marketPrice = ({ cache, input }: OrderForm) => {
+  const quote = cache.quote(input.market ?? '', input.stkcode ?? '');
+  return quote ? lastPrice(quote as CachedQuote) : 0;
+};
 
 /**
  * A market order may cost as much as the day's limit, or bring as little, unless it names a price beyond which it must
@@ -70,7 +74,7 @@ const buyingPrice = (form: OrderForm) => effectivePrice(form, (security) => secu
 function bondPrice(form: OrderForm): number {
   const { cache, input } = form;
   const follows = input.opType === Transfer && input.priceMode === PriceMode.FOLLOW_PRICE;
-  return dirtyPrice(cache, input.market ?? '', input.stkcode ?? '', follows ? lastPrice(form) : typedPrice(form));
+  return dirtyPrice(cache, input.market ?? '', input.stkcode ?? '', follows ? marketPrice(form) : typedPrice(form));
 }
 
 /** Of the STAR market single shares can be sold short. */
@@ -240,7 +244,7 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
 function returnPrice(form: OrderForm): number {
   const { cache, input } = form;
   const isAny = input.priceMode === PriceMode.ANY_PRICE;
-  const price = isAny ? lastPrice(form) : effectivePrice(form, (security) => security.isSTI() && security.isCDR());
+  const price = isAny ? marketPrice(form) : effectivePrice(form, (security) => security.isSTI() && security.isCDR());
   return price && isBond(form) ? dirtyPrice(cache, input.market ?? '', input.stkcode ?? '', price) : price;
 }
 

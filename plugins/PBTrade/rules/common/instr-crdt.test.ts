@@ -196,6 +196,16 @@ describe('what a credit account can order', () => {
   });
 });
 
+test.each([
+  ['has not traded today', { lastprice: 0, closeprice: 100 }, 90],
+  ['has no price', { lastprice: 0, closeprice: 0 }, 0],
+])('a target in money buys no more of a bond that %s than it pays for', (_which, quote, qty) => {
+  const { rules } = testRules({ ...world, cache: { ...world.cache, quote: () => quote } });
+  const input = { stkcode: '110001', price: '', priceMode: PriceMode.FOLLOW_PRICE, num: 10_005 };
+  const [row] = rules.crdt.calcOrderData(order({ ...input, opType: 'Transfer', numType: MONEY_TYPE }));
+  expect(row?.qty).toBe(qty);
+});
+
 test('bonds are paid for with the interest that has accrued, and cost no fee', () => {
   const bond = { stkcode: '110001', price: 100, num: 10 };
   const { rules } = testRules({ ...world, holdings: [{ ...bond, projectid: 1, market: '1', t0stkavl: 50 }] });
