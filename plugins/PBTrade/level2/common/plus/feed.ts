@@ -195,7 +195,9 @@ function marketOf(exchange: number): string {
 /** The firm names a site's address, or its host and port. */
 function sitesIn(value: unknown): Level2Site[] {
   return recordsIn(value).flatMap((site) => {
-    const [host, port, name] = ['host', 'port', 'name'].map((field) => textOf(site[field] ?? site[field.toUpperCase()]));
+    const [host, port, name] = ['host', 'port', 'name'].map((field) =>
+      textOf(site[field] ?? site[field.toUpperCase()]),
+    );
     const url = textOf(site['url']) || (host && `${host}:${port}`);
     return url ? [{ url, name: name || url, isCompass: Boolean(site['isCompass']) }] : [];
   });
