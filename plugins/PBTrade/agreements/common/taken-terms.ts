@@ -96,6 +96,7 @@ export async function formOfContract(
     // Shenzhen declares one bond alone: of several the user says which
     ...{ num: isMultiple ? '' : textOf(matchqty), ratio: isMultiple ? '' : percent(exchrate, 2) },
     ...{ matchamt: isMultiple ? '' : amount(matchamt), stock_property: textOf(contract['stock_property']) || '00' },
+    ...{ grace_days: textOf(contract['grace_days']) || '0', disposal_flag: textOf(contract['disposal_flag']) || '0' },
   };
 }
 

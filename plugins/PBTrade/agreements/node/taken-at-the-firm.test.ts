@@ -105,6 +105,17 @@ test('Shenzhen declares one bond alone: of several the user says which', async (
   expect([order.form.errorMsg, ask.mock.calls]).toEqual(['请填写【质押券代码】', []]);
 });
 
+test('what Shenzhen agrees on besides comes along', async () => {
+  const { order } = formFor('sz_repurchase');
+  const agreed = { stock_property: '01', grace_days: 3, disposal_flag: 1 };
+  const contract = { ...(await running('sz_repurchase', 1)), ...agreed };
+  fillIn(order, await formOfContract('sz_repurchase', contract, desk(), source));
+  expect(order.value).toMatchObject({ stock_property: '01', grace_days: '3', disposal_flag: '1' });
+  const stored = JSON.stringify({ Repurchase: { stockProperty: '01' } });
+  const instr = { projectid: 1002, market: '0', stkcode: '148301', ori_param_value_instr_stk: stored };
+  expect((await formOfInstruction(instr, desk(), source))['stock_property']).toBe('01');
+});
+
 test('nothing of what stood in the form before goes to the other side of the next one', async () => {
   const { order } = formFor('sz_repurchase');
   order.form.set({ trdrivaltrader: 'W002', cbpconfer_id: '77', grace_days: '3', buybackRemark: '旧' } as never);
