@@ -32,6 +32,9 @@ const rowsBy = (kinds: Parameters<typeof prepared>[1]) => () => (answer: Answer)
   return { data: topic ? rows[0] : rows, priceBase };
 };
 
+/** A server that refuses a new day's information is asked for it again after so long. */
+const NEXT_TRY = 30_000;
+
 export const RT: MachineKind = {
   command: QuoteCommand.CMD_REQ_REALTIME,
   fields: (props) => ({
@@ -47,16 +50,20 @@ export const RT: MachineKind = {
   // static information comes with answers, not with pushes
   latest: (before, after) => ('info' in before ? { info: before.info, ...after } : after),
   // the window makes a record of it, as far as anybody reads one
-  merge(machine) {
+  merge(machine, { clock }) {
     let today = '';
     let dayOfInfo = '';
+    let askedAt = Number.NEGATIVE_INFINITY;
     return ({ topic, quote }) => {
       if (!isRecord(quote)) return undefined;
       const day = dayOf(textOf(Object(quote['data']).time));
       if (day > today) today = day;
       // who stays on overnight has the price limits of yesterday until he asks for those of today
       if (!topic) dayOfInfo = today;
-      else if (dayOfInfo !== today) machine.repeat();
+      else if (dayOfInfo !== today && clock.passed() - askedAt > NEXT_TRY) {
+        askedAt = clock.passed();
+        machine.refresh();
+      }
       const { info, ...rest } = quote;
       // some have a place for it with nothing there: what is known stays
       return isRecord(info) && !Object.values(info).some(Boolean) ? rest : quote;

@@ -115,6 +115,11 @@ export class Machine implements Disposable {
     if (waitsSince !== undefined) this.receive(failure(QuoteResult.RET_TIMEOUT));
   }
 
+  /** Asks for what pushes don't bring. They go on whatever becomes of it, so that nobody hears of a failure. */
+  refresh(): void {
+    if (!this.connect.isOffline && this.waitsSince === undefined) this.send(true);
+  }
+
   dispose(): void {
     this.stop();
     this.answers.dispose();
@@ -148,13 +153,13 @@ export class Machine implements Disposable {
     this.topic = '';
   }
 
-  private send(): void {
+  private send(isQuiet = false): void {
     const { kind, client, props } = this;
     const header = { cmd: kind.command, ...kind.header?.(props, client) };
     this.waitsSince = client.clock.passed();
     this.clientSeq = this.connect.send(header, this.fields, (answer) => {
       this.waitsSince = undefined;
-      this.receive(answer);
+      if (!isQuiet || !answer['error']) this.receive(answer);
     });
   }
 

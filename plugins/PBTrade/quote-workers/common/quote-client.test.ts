@@ -225,7 +225,7 @@ it('counts the capital flow of pushes on top of the snapshot, and asks anew on a
 });
 
 it('asks once for the price limits of another day, which pushes do not bring, and keeps what an empty place would wipe out', async () => {
-  const { ask, line } = await client();
+  const { ask, line, clock } = await client();
   const { told } = ask(RT, { subscribe: true });
   const at = (time: string, info?: object) => ({ quote: { id, data: { type: 2, now: 1, time }, priceBase: 2, info } });
   const push = (time: string, info?: object) => line().push(topic, C.CMD_REQ_REALTIME, at(time, info));
@@ -235,9 +235,17 @@ it('asks once for the price limits of another day, which pushes do not bring, an
   expect('info' in told[1]!).toBe(false);
   push('20240108091500000');
   push('20240108091503000');
-  const [again, ...more] = line().take();
-  expect([again?.message, more]).toEqual(['RTReq', []]);
+  const [refused, ...more] = line().take();
+  expect([refused?.message, more]).toEqual(['RTReq', []]);
+  // its prices come all the same
+  line().answer(refused!, {}, 19);
+  push('20240108091504000');
+  expect([told.some((one) => 'error' in one), line().take()]).toEqual([false, []]);
+  await clock.advanceAsync(30_001);
+  push('20240108091534000');
+  const [again] = line().take();
   line().answer(again!, at('20240105150000000', { name: '银行' }));
+  await clock.advanceAsync(30_001);
   push('20240108091506000');
   expect(line().take()).toEqual([]);
 });
