@@ -30,8 +30,8 @@ export class SourceLogin {
       this.hasLogin = false;
       this.errmsg = errno ? errmsg : '';
       this.changes.fire();
-      // its worker has failed: another one takes its place
-      if (errno !== -1) this.isOver = true;
+      // below 0 its worker has failed, or its servers can't be reached: nobody has said that there should be no more
+      if (errno >= 0) this.isOver = true;
       else if (wasIn) void this.login();
     });
   }

@@ -116,6 +116,11 @@ it('tries a login again that had no answer, but none that was refused or ended, 
   expect([screen.hasLogin, plus.take(T.init).length, ama.take(T.init).length]).toEqual([false, 1, 0]);
   plus.answerLogin(0);
   await settled();
+  // and so is who has lost its servers
+  plus.say(T.loginout, { errno: -1102, errmsg: '连接不上' });
+  expect(plus.take(T.init)).toHaveLength(1);
+  plus.answerLogin(0);
+  await settled();
   await screen.logout();
   plus.say(T.loginout, { errno: 0, errmsg: '' });
   expect([await screen.login(), screen.errmsg]).toEqual([false, '']);

@@ -3,6 +3,34 @@ import { ManualClock } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { AmaSource } from './feed';
 
+it('fails to log in when none of its servers can be reached, and once it has been in when they are lost', async () => {
+  const clock = new ManualClock();
+  let say!: Parameters<AmaFeed['start']>[1];
+  const feed = {
+    start(_config, events) {
+      say = events;
+    },
+    stop() {},
+  } as AmaFeed;
+  const left: number[] = [];
+  const source = new AmaSource(
+    { clock, makeFolder() {}, logPath: '', loadAddOn: async () => ({ openAmaFeed: () => feed }) },
+    { onStatus() {}, onBook() {}, onTrades() {}, onMissing() {}, onLogout: ({ errno }) => left.push(errno) },
+  );
+  const logIn = async (...events: (typeof amaEvents)[number][]) => {
+    const login = source.login({ servers: [{ ServerIp: 'a' }, { ServerIp: 'b' }] });
+    await Promise.resolve();
+    await Promise.resolve();
+    for (const event of events) say.onEvent(amaEvents.indexOf(event) + 1);
+    return (await login).errno;
+  };
+  expect(await logIn('kUMSConnectFailed', 'kUMSConnectFailed')).toBe(-1102);
+  expect(await logIn('kUMSConnectFailed', 'kUMSConnectSuccess', 'kUMSLogonSuccess')).toBe(0);
+  expect(left).toEqual([]);
+  say.onEvent(amaEvents.indexOf('kUMSConnectFailed') + 1);
+  expect(left).toEqual([-1102]);
+});
+
 it('begins anew with a security that nobody has followed for a while', async () => {
   const clock = new ManualClock();
   let say!: Parameters<AmaFeed['start']>[1];

@@ -54,6 +54,8 @@ export class AmaSource implements Level2Feed {
   private readonly followed = new Map<string, Followed>();
   private serverNow = () => this.host.clock.now();
   private endLogin: ((status: Level2Status) => void) | undefined;
+  /** Servers that the add-on still has to try before the login has failed. */
+  private left = 0;
 
   constructor(
     private readonly host: AmaHost,
@@ -77,6 +79,7 @@ export class AmaSource implements Level2Feed {
     const { initConfig } = this.getAmaL2Config(false, { initConfig: { UMSInfo, LogPath: this.host.logPath } });
     const feed = addOn.openAmaFeed();
     this.feed = feed;
+    this.left = UMSInfo.length;
     return new Promise((resolve) => {
       const timer = this.host.clock.after(LOGIN_TIMEOUT, () => this.endLogin?.(NO_ANSWER));
       this.endLogin = (status) => {
@@ -143,6 +146,7 @@ export class AmaSource implements Level2Feed {
     if (meaning === 'in') this.endLogin?.(GOOD);
     else if (meaning === 'refused') {
       const errno = event === 'kUMSLogonFailed' ? REFUSED : UNREACHABLE;
+      if (errno === UNREACHABLE && this.endLogin && --this.left > 0) return;
       this.refuse({ errno, errmsg: text || '极速行情登录失败' });
     } else if (meaning) {
       for (const one of this.followed.values()) {
