@@ -50,11 +50,17 @@ export class QuoteTable {
     if (known) this.host.onChange(known);
   }
 
-  /** New fields of a quote. One that is not newer than what is known says nothing. */
+  /**
+   * New fields of a quote. One that is not newer than what is known says nothing, unless no more prices came for that: where
+   * nothing has been traded since, it is still the latest.
+   */
   update(market: string, stkcode: string, fields: TradeRow): void {
     const quote: TradeRow = withTime({ market, stkcode, ...fields });
     const known = this.get(market, stkcode);
-    if (known) {
+    if (known?.isOld) {
+      // the firm tells whole seconds
+      if (momentOf(quote['time']) < Math.floor(momentOf(known.time) / 1000) * 1000) return;
+    } else if (known) {
       const isBookKept = hongKong.has(market) && numberOf(known['buyprice2']) !== 0;
       const least = isBookKept ? this.host.hongKongTimeout() * 1000 : 0;
       if (momentOf(quote['time']) - least <= momentOf(known.time)) return;
