@@ -15,7 +15,17 @@ import type { FoScanConfig } from '../common/scan-control';
 // What the user has set for his order files. Another user of this machine has his own.
 
 const KEY = 'FoScanConfig';
-const folderSettings = () => host.configs.getInstance('fileTrade_fileOrder', true);
+const FOLDERS = 'fileTrade_fileOrder';
+const folderSettings = () => host.configs.getInstance(FOLDERS, true);
+
+/** Earlier versions kept them by the other one of these names first. */
+const ofEarlier = (instance: string, key: string) => host.privateStorage.getItem(`Settings:PBTrade:${key}:${instance}`);
+const recordOf = (value: unknown) => (isRecord(value) ? value : {});
+/** Whether files go out isn't taken over: this version doesn't know which of them have. */
+const storedConfig = (instance: string, key: string) => ({
+  ...{ ...recordOf(ofEarlier(instance, key)), handle: 'cease' },
+  ...recordOf(host.configs.getInstance(instance, true).get(key)),
+});
 
 const parameter = (id: (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS], otherwise: number) =>
   Number(CacheStore.sysParamValue(id)) || otherwise;
@@ -25,21 +35,20 @@ const usualInterval = () =>
   Math.max(shortestInterval(), parameter(SYS_PARAMS.FILE_ORDER_SCAN_INTERVAL_DEFAULT_VALUE, 1000));
 
 export function scanConfig(): FoScanConfig {
-  const stored = folderSettings().get(KEY);
-  const { scanInterval, ...config } = (isRecord(stored) ? stored : {}) as Partial<FoScanConfig>;
-  return { filePath: '', handle: 'cease', ...config, scanInterval: textOf(scanInterval) || `${usualInterval()}` };
+  const { scanInterval, ...config } = storedConfig(FOLDERS, KEY) as FoScanConfig;
+  return { ...{ filePath: '' }, ...config, scanInterval: textOf(scanInterval) || `${usualInterval()}` };
 }
 
 export function saveScanConfig(config: Partial<FoScanConfig>): void {
   folderSettings().set(KEY, config, true);
 }
 
-/** One value with settings of its own. An earlier version kept it under the user's number. */
+/** One value with settings of its own. The first version kept it under the user's number. */
 function storedValue(instance: string, key: string, otherwise: string) {
   const settings = () => host.configs.getInstance(instance, true);
-  const earlier = () => host.configs.getInstance(`${instance}_${User.PB_USERINFO.uid}`).get(key);
+  const ofFirst = () => host.configs.getInstance(`${instance}_${User.PB_USERINFO.uid}`).get(key);
   return {
-    init: () => textOf(settings().get(key)) || textOf(earlier()) || otherwise,
+    init: () => textOf(settings().get(key)) || textOf(ofEarlier(instance, key)) || textOf(ofFirst()) || otherwise,
     change: (value: string) => void settings().set(key, value, true),
   };
 }
@@ -68,7 +77,8 @@ export interface ConditionScanConfig extends Pick<FoScanConfig, 'scanInterval' |
 }
 
 const TASK_KEY = 'ConditionScanConfig';
-const taskSettings = () => host.configs.getInstance('conditionImport_fileOrder', true);
+const TASK_FOLDERS = 'conditionImport_fileOrder';
+const taskSettings = () => host.configs.getInstance(TASK_FOLDERS, true);
 /** One encoding for what is read and what is written. */
 export const conditionImportFileCode = {
   ...fileOrderFileCode('conditionImport'),
@@ -76,8 +86,7 @@ export const conditionImportFileCode = {
 };
 
 export function conditionScanConfig(): ConditionScanConfig {
-  const stored = taskSettings().get(TASK_KEY);
-  const { scanInterval, ...config } = (isRecord(stored) ? stored : {}) as Partial<ConditionScanConfig>;
+  const { scanInterval, ...config } = storedConfig(TASK_FOLDERS, TASK_KEY) as Partial<ConditionScanConfig>;
   return {
     ...{ importFilePath: '', exportFilePath: '', handle: 'cease', ...config },
     ...{ scanInterval: textOf(scanInterval) || `${usualInterval()}`, fileCode: conditionImportFileCode.init() },
