@@ -78,6 +78,21 @@ it('refuses with a reason, and what he lets be keeps its tick', async () => {
   await row('600030').waitFor();
 });
 
+it('reads that what he looks at is to be taken back, also where no price moves', async () => {
+  await tab('待审批').click();
+  const instr = place('600032');
+  await row('600032').click({ position: { x: 90, y: 10 } });
+  const detail = main.getByRole('region', { name: '指令详情' });
+  for (const { NAME: site } of practice.quoteSites) practice.faults.add({ kind: 'drop', site, ms: 30_000 });
+  await detail.getByText('（非最新）').waitFor();
+  // nothing else has it drawn anew
+  await main.waitForTimeout(1500);
+  practice.exchange.askToCancel(instr, { uid: APPROVER, name: '沈知秋' });
+  await detail.getByText('撤单：').waitFor({ timeout: 5000 });
+  practice.faults.clear();
+  practice.exchange.cancelInstr(instr.instrsno, instr.stkid);
+});
+
 it('what waits for an account that was taken from him is neither shown nor answered', async () => {
   await tab('待审批').click();
   place('600031');

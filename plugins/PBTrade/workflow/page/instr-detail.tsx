@@ -82,7 +82,11 @@ function followAccounts(changed: () => void): () => void {
 }
 
 /** What has to be known of one instruction before it is answered. `inHand`: where it can be, here. */
-export function InstrDetail({ row, inHand }: { row: TradeRow; inHand?: InHand | undefined }) {
+export function InstrDetail({ row: given, inHand }: { row: TradeRow; inHand?: InHand | undefined }) {
+  const kid = textOf(given[F.FN_KID]);
+  // drawn anew when its manager changes it or wants it back, also where no price moves
+  useInstructions([kid]);
+  const row = tradeCacheStore.getInstr(kid) ?? given;
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const { quote, fault } = useQuote(market, stkcode);
   const money = useSyncExternalStore(followAccounts, () => moneyFor(row));
@@ -146,7 +150,6 @@ export function InstrDetail({ row, inHand }: { row: TradeRow; inHand?: InHand | 
 
 /** Answers this instruction alone, or the hedge it belongs to. */
 function OneOnly({ row, inHand }: { row: TradeRow; inHand: InHand }) {
-  useInstructions([textOf(row[F.FN_KID])]);
   useLayoutEffect(() => inHand.take(row));
   const answer = (wanted: Answer) => (press: { timeStamp: number }) =>
     void answerWithConfirm([row], wanted, inHand.isNew(press.timeStamp));
