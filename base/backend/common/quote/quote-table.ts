@@ -18,6 +18,8 @@ export class QuoteTable {
   readonly rows = new Map<string, CachedQuote>();
   private readonly changes = new Emitter<CachedQuote>();
   readonly onQuote = this.changes.event;
+  /** Whose prices nobody follows any more. */
+  private readonly left = new Set<string>();
   /** Who waits for the next price of a security. */
   private readonly waiting = new Map<string, QuoteCallback>();
 
@@ -51,13 +53,13 @@ export class QuoteTable {
   }
 
   /**
-   * New fields of a quote. One that is not newer than what is known says nothing, unless no more prices came for that: where
-   * nothing has been traded since, it is still the latest.
+   * New fields of a quote. One that is not newer than what is known says nothing. Where nobody follows the prices one as new
+   * does: nothing has been traded since, and what is known is still the latest.
    */
   update(market: string, stkcode: string, fields: TradeRow): void {
     const quote: TradeRow = withTime({ market, stkcode, ...fields });
     const known = this.get(market, stkcode);
-    if (known?.isOld) {
+    if (known?.isOld && this.left.has(keyOf(market, stkcode))) {
       // the firm tells whole seconds
       if (momentOf(quote['time']) < Math.floor(momentOf(known.time) / 1000) * 1000) return;
     } else if (known) {
@@ -72,6 +74,15 @@ export class QuoteTable {
   markOld(market: string, stkcode: string): void {
     const known = this.get(market, stkcode);
     if (known && !known.isOld) this.set(market, stkcode, { ...known, isOld: true });
+  }
+
+  /** Its prices are followed from now on, or not any more. */
+  follow(market: string, stkcode: string, isFollowed: boolean): void {
+    if (isFollowed) this.left.delete(keyOf(market, stkcode));
+    else {
+      this.left.add(keyOf(market, stkcode));
+      this.markOld(market, stkcode);
+    }
   }
 
   /** Takes the place of who has waited for the same security. */

@@ -166,18 +166,20 @@ it('says that quotes are switched off, of old and of new securities, until the n
   expect(heard).toEqual(['等待行情', '等待行情', '', 3]);
 });
 
-it('has the price of a security that was looked at before when the firm is asked for it in a break', async () => {
+it('has the price of a security that was looked at before when the firm is asked for it in a break', () => {
   const { quotes, feeds, watch } = open();
-  const looking = watch.follow(
-    { market: SH, stkcode: '600000' },
-    () => {},
-    () => {},
-  );
-  feeds.get('1:600000')!.onData({ data: { ...live('600000', 9.05), time: '20261231113000120' } });
-  looking.dispose();
-  expect(quotes.get(SH, '600000')?.isOld).toBe(true);
-  quotes.update(SH, '600000', { busidate: 20261231, updatetime: 113000, lastprice: 9.05 });
-  expect(quotes.get(SH, '600000')).toMatchObject({ lastprice: 9.05, isOld: false });
+  const ask = (updatetime: number) => {
+    quotes.update(SH, '600000', { busidate: 20261231, updatetime, lastprice: 9.05 });
+    return quotes.get(SH, '600000')?.isOld;
+  };
+  watch.subscribeStock({ market: SH, stkcode: '600000' });
+  const { onData, onStatus } = feeds.get('1:600000')!;
+  onData({ data: { ...live('600000', 9.05), time: '20261231113000120' } });
+  // the firm's own quotes may stand still, too
+  onStatus({ errno: 5 });
+  expect(ask(113000)).toBe(true);
+  watch.unsubscribeStock({ market: SH, stkcode: '600000' });
+  expect([ask(112959), ask(113000)]).toEqual([true, false]);
 });
 
 it('takes no price for a new one that the firm was asked for long ago', async () => {
@@ -252,16 +254,13 @@ it.each([
   ['from Hong Kong, 20 seconds newer than a whole book', HK, 93020, { buyprice2: 8 }, false],
   ['from Hong Kong, 31 seconds newer than a whole book', HK, 93031, { buyprice2: 8 }, true],
   ['from Hong Kong, newer than one without a book', HK, 93001, { buyprice2: 0 }, true],
-  ['of the same second as one that nobody follows any more', SH, 93000, { isOld: true }, true],
-  ['older than one that nobody follows any more', SH, 92959, { isOld: true }, false],
 ])("takes the firm's own quote only when it says something new: %s", (_what, market, updatetime, known, isTaken) => {
   const { quotes } = open();
   const day = { busidate: 20261231, lastprice: 1 };
   quotes.set(market, '00001', { ...day, updatetime: 93000, ...known });
   expect(quotes.get(market, '00001')?.time).toBe(20261231093000000);
   quotes.update(market, '00001', { ...day, updatetime, lastprice: 2 });
-  const expected = isTaken ? { lastprice: 2, ...known, isOld: false } : { lastprice: 1, ...known };
-  expect(quotes.get(market, '00001')).toMatchObject(expected);
+  expect(quotes.get(market, '00001')).toMatchObject({ lastprice: isTaken ? 2 : 1, ...known });
 });
 
 it('asks for a few quotes every 3 seconds where the firm wants that, and not for many', async () => {

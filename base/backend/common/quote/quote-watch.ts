@@ -105,6 +105,7 @@ export class QuoteWatch implements Disposable {
     const askedAt = this.asked.get(key);
     this.asked.delete(key);
     const { clock, quotes } = this.host;
+    quotes.follow(market, stkcode, true);
     if (askedAt !== undefined && clock.passed() - askedAt > RECENT) quotes.markOld(market, stkcode);
     if (!this.isResting) this.begin(entry);
     this.switchPolling();
@@ -124,7 +125,7 @@ export class QuoteWatch implements Disposable {
     entry.live?.dispose();
     entry.ageing?.dispose();
     this.watched.delete(key);
-    this.host.quotes.markOld(market, stkcode);
+    this.host.quotes.follow(market, stkcode, false);
     this.switchPolling();
   }
 
