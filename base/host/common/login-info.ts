@@ -6,7 +6,7 @@ import { isRecord } from '../../core/common/trade/row';
 
 export interface LoginInfoHost {
   readonly messages: Pick<MsgManager, 'on' | 'event'>;
-  readonly user: Pick<SessionRecord, 'PB_GPARAMS'>;
+  readonly user: Pick<SessionRecord, 'PB_GPARAMS' | 'PB_USERINFO'>;
   /** The JSON text of the last login, if one was kept. */
   readonly stored: string | null;
 }
@@ -38,6 +38,8 @@ export class LoginInfoStore {
     });
     messages.on(messages.event.basePbtrade, (notice) => {
       if (!isRecord(notice) || notice['type'] !== 'trade.session.expired') return;
+      // a second login doesn't end this one: he goes on, and keeps his menus
+      if (user.PB_USERINFO.ignoreForceLogout) return;
       this.tradeLogin = null;
       this.isLocked = false;
       this.tradeLoginChange.fire();

@@ -24,6 +24,10 @@ test('a login ends the lock of trading, the end of the session ends the login', 
   bus.emit(MSG_EVENTS.loginFinish, { g_userid: 70002 });
   expect([store.getTradeLoginId(), store.isTradeLocked(), store.isLogin()]).toEqual([70002, false, false]);
   bus.emit(MSG_EVENTS.basePbtrade, { type: 'trade.network' });
+  user.PB_USERINFO.ignoreForceLogout = true;
+  bus.emit(MSG_EVENTS.basePbtrade, { type: 'trade.session.expired' });
+  expect(store.isTradeLogin()).toBe(true);
+  user.PB_USERINFO.ignoreForceLogout = false;
   bus.emit(MSG_EVENTS.basePbtrade, { type: 'trade.session.expired' });
   expect([store.isTradeLogin(), heard]).toEqual([false, ['change', 'unlock', 'change']]);
 });
