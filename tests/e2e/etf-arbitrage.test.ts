@@ -164,8 +164,12 @@ it('a trader buys by keys, sells by a click on a bid, cancels, and exports what 
   await agree('下单确认');
   const lists = view.getByLabel('当日业务').first();
   const row = lists.getByRole('row').filter({ hasText: '30,000' }).first();
+  // set in the window, while the list is there
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => {
+    host.prefs.savePart('pbtradeshortcuts', ['cancell_order'], 'F8');
+  })`);
   await row.click();
-  await press(main, 'F5');
+  await press(main, 'F8');
   await agree('撤单确认');
   await row.getByText('已撤销').waitFor();
   expect(placed()).toMatchObject([{ bsflag: '0B', instrqty: 30000, instrprice: lowest, matchqty: 0, orderqty: 0 }]);

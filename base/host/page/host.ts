@@ -105,6 +105,7 @@ function createHost({ bridge, manifest, user, messages, isBackOffice = false, sh
   const configs = new ConfigHelperStores({ storage, isMainWindow });
   privateStorage.onUserChange(() => configs.forgetPrivate());
   config.onClear(() => configs.forgetPrivate());
+  config.onChange(({ owner, key }) => configs.hear(key, owner !== ''));
   const wayOut = new WayOut();
   let barWidth = pluginBounds.x;
   const routeHost = {

@@ -1,5 +1,6 @@
 /// <reference types="vite/client" />
 
+import { settingsKey } from '../../../shared/common/config-protocol';
 import { createSystemDict } from '../../../shared/common/system-dict';
 import type { BridgeGlobals } from '../../../shared/page/bridge';
 import { sensorsStat } from '../../../shared/page/usage-stats';
@@ -15,6 +16,8 @@ import { SessionRecord } from '../../backend/common/session-record';
 import { offerBackend } from '../../backend/page/backend';
 import chartStyles from '../../charts/page/charts.css?url';
 import { systemClock } from '../../core/common/clock';
+import { Events } from '../../core/common/vocabulary/app-constants';
+import { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
 import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
 import { mergeBaseCacheInfo } from '../../host/common/base-cache-info';
 import type { PluginManifest } from '../../host/common/manifest';
@@ -155,6 +158,12 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   // it is the window that goes elsewhere
   host.router.navigateTo = async (menuid, options) => (await ask(baseTopics.navigate, { menuid, ...options })) === true;
   keepGridColumns(host.storage, user);
+  // keys are set in the window's dialog. Those of before would do here what they don't mean any more
+  config.onChange(({ key }) => {
+    if (key.startsWith(settingsKey(null, 'pbtradeshortcuts'))) {
+      AppDispatcher.handleViewAction({ type: Events.SetPBTradeShortcuts });
+    }
+  });
 
   const quoteLine = talkByWindow(line, events);
   const quotes = createViewQuotes(line);

@@ -1,3 +1,4 @@
+import { settingsKey } from '../../../../shared/common/config-protocol';
 import { type Disposable, Emitter } from '../../../core/common/lifecycle';
 import { isRecord } from '../../../core/common/trade/row';
 import type { SettingsStorage } from './storage';
@@ -64,6 +65,14 @@ export class ConfigHelperStore {
     this.configs.clear();
   }
 
+  /** Another window may have changed a stored setting: what is known of it holds no more. */
+  hear(name: string): void {
+    for (const [key, known] of this.configs) {
+      if (settingsKey(this.pluginId, this.keyOf(key)) !== name) continue;
+      if (JSON.stringify(this.read(this.pluginId, key)) !== JSON.stringify(known)) this.configs.delete(key);
+    }
+  }
+
   private get hasLegacy(): boolean {
     return this.host.isMainWindow && this.pluginId === mainNamespace;
   }
@@ -110,6 +119,11 @@ export class ConfigHelperStores {
     const store = this.stores.get(type) ?? new ConfigHelperStore(this.host, type, isPrivate, pluginId);
     this.stores.set(type, store);
     return store;
+  }
+
+  /** `name`: under which it is stored. */
+  hear(name: string, isPrivate: boolean): void {
+    for (const store of this.stores.values()) if (store.isPrivate === isPrivate) store.hear(name);
   }
 
   /** Another user's settings are the private ones now, or none. */

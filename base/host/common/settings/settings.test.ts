@@ -75,6 +75,17 @@ test('nobody reads what was another user’s', () => {
   expect([receivers.get('risk', 'nobody'), shared.get('A')]).toEqual(['nobody', 1]);
 });
 
+test('what another window has changed holds here, and what was only tried out here stays', () => {
+  const stores = helpers();
+  const [links, tried] = [stores.getInstance('Links', true), stores.getInstance('Tried')];
+  links.set('Links', { click: 'execute_order' }, true);
+  tried.set('A', 1);
+  own.set('Settings:PBTrade:Links:Links', { click: 'noexecute_order' });
+  stores.hear('Settings:PBTrade:Links:Links', true);
+  stores.hear('Settings:PBTrade:B:Tried', false);
+  expect([links.get('Links'), tried.get('A')]).toEqual([{ click: 'noexecute_order' }, 1]);
+});
+
 test('the main window takes its settings out of the namespace that they once landed in', () => {
   const old = 'Settings:ObPlugin:undefined:K:T';
   all.set(old, 5);
