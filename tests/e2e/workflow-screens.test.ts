@@ -83,6 +83,13 @@ it('who fills in an order sees who comes next, and goes on typing', async () => 
   await quantity.click();
   await page.waitForTimeout(100);
   expect(await popup().count()).toBe(0);
+
+  // the settings have it still. These here were drawn before it was turned off
+  await page.getByText('填写指令时自动弹出').dblclick();
+  await quantity.click();
+  await popup().waitFor();
+  await page.locator('h2').first().click();
+  await popup().waitFor({ state: 'detached' });
 });
 
 it('an order whose next person was not chosen, or is away, goes only with a yes', async () => {

@@ -72,7 +72,7 @@ export function offerWorkflows({ api, cache, messages, user, config, host }: Wor
     },
     asks: (tip) => switches()[tip]?.value !== false,
     setAsks: (tip, value) => host.prefs.savePart(POPUPS, ['workflow', tip, 'value'], value),
-    opensItself: () => !host.storage.getItem(null, SILENT),
-    setOpensItself: (isOpened) => host.storage.setItem(null, SILENT, !isOpened),
+    opensItself: () => !host.storage.getItemPrivate(null, SILENT),
+    setOpensItself: (isOpened) => host.storage.setItemPrivate(null, SILENT, !isOpened),
   });
 }

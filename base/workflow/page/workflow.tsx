@@ -80,6 +80,20 @@ export const Workflow = observer((props: WorkflowProps & { hiddenProjectName?: b
   );
 });
 
+/** Who has had enough of the popup beside his form finds it again here. */
+function OpensItself() {
+  const [isOn, setOn] = useState(() => screens.opensItself());
+  function turn(next: boolean): void {
+    screens.setOpensItself(next);
+    setOn(next);
+  }
+  return (
+    <Checkbox checked={isOn} onChange={turn}>
+      填写指令时自动弹出
+    </Checkbox>
+  );
+}
+
 /** For the settings: all products, whatever is being ordered. */
 export const WorkflowSettingPanel = observer((props: WorkflowProps) => {
   const { getAssets, assetEmptyTips = nothing, disabled } = props;
@@ -104,6 +118,7 @@ export const WorkflowSettingPanel = observer((props: WorkflowProps) => {
     <div className="workflow">
       {WorkflowStore.isStale && <Stale />}
       <p>所有产品所涉及的下一节点处理的用户信息</p>
+      <OpensItself />
       <div className="workflow-blocks">
         {keys.map((key) => {
           const workflow = now.get(key);

@@ -14,7 +14,7 @@ import type { OrderHost } from '../common/order-price';
 
 // What the order forms of this window stand on.
 
-/** `settings` names the place where the choices of such forms are kept. */
+/** `settings` names the place where the choices of such forms are kept, for each user of the machine his own. */
 export function createOrderHost(
   accounts: AccountSelection,
   send: SendOrder,
@@ -28,7 +28,7 @@ export function createOrderHost(
     // the trade cache gets each quote first: rules read it there, and others hear of it
     watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
     search: searchSecurities,
-    settings: host.configs.getInstance(settings),
+    settings: host.configs.getInstance(settings, true),
     vaildNextFlow: (projectids, bsflag, market) =>
       vaildNextFlow(
         projectids.map((projectid) => ({ projectid })),

@@ -61,7 +61,7 @@ const actionsFor = (): readonly ListAction[] => [
 ];
 
 const marks = perUser(() => {
-  const store = host.configs.getInstance('instrExec_newDataTips');
+  const store = host.configs.getInstance('instrExec_newDataTips', true);
   return new ReadMarks(firmClock, { get: (key) => store.get(key), set: (key, value) => store.set(key, value, true) });
 });
 
