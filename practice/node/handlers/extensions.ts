@@ -29,8 +29,9 @@ const DONE = '1';
 export const extensionHandlers: Handlers = {
   /** What became of that, a part of it at a time. */
   [PB_LBM.QUERY_BONDS_SECINFODEV_CONTRACT_QRY]({ params, session }: UserCall, firm) {
-    const { clientId: khh, fundaccount: zjzh, start, limit }: TradeRow = Object(params.body);
+    const { clientId: khh, fundaccount: zjzh, start, limit }: TradeRow = Object(params.url_params);
     const refused = (msg: string): Reply => ({ body: { code: 1, msg, data: null } });
+    if (params.method !== 'GET') return refused('请求方式应为GET');
     const project = projectOf({ khh, zjzh }, session, firm);
     if (!project) return refused('客户号或资金账号不存在');
     const [from, size] = [numberOf(start), numberOf(limit)];

@@ -50,13 +50,14 @@ const colours: Readonly<Record<string, string>> = { 0: 'yellow', [YCL]: 'green',
 export function contractExtensions(host: ExtensionHost): ListDescription<SharedFilterKey> {
   const pageOf = async ({ custid, exfundacct }: KeptAccount, page: number): Promise<readonly TradeRow[]> => {
     if (!textOf(custid) || !textOf(exfundacct)) return [];
+    const params = {
+      ...{ clientId: custid, fundaccount: exfundacct },
+      ...{ start: (page - 1) * INCREMENT_PAGESIZE, limit: INCREMENT_PAGESIZE },
+    };
+    // its interfaces are read by their addresses
     const { code, msg, data } = await host.askSystem({
-      ...{ system_id: PB_LBM.QUERY_BONDS_SECINFODEV_SYSTEM, isQuery: true },
+      ...{ system_id: PB_LBM.QUERY_BONDS_SECINFODEV_SYSTEM, method: 'GET', urlParams: params, body: params },
       interface_id: PB_LBM.QUERY_BONDS_SECINFODEV_CONTRACT_QRY,
-      body: {
-        ...{ clientId: custid, fundaccount: exfundacct },
-        ...{ start: (page - 1) * INCREMENT_PAGESIZE, limit: INCREMENT_PAGESIZE },
-      },
     });
     if (textOf(code) !== '0') throw new Error(textOf(msg) || `错误码${textOf(code) || '缺失'}`);
     return recordsIn(isRecord(data) ? data['data'] : data);
