@@ -13,6 +13,8 @@ import {
 // Other systems of the firm that the back end passes calls on to. They answer in JSON.
 
 const LIMIT = 30_000;
+/** Reports over many days take longer than a change. */
+const QUERY_LIMIT = 120_000;
 
 export interface QueryConnectorRequest {
   readonly system_id: number;
@@ -45,13 +47,15 @@ export function callQueryConnector(
   request: QueryConnectorRequest,
   heard?: (told: TradeRow) => void,
 ): Promise<TradeRow> {
-  const { system_id, interface_id, path, urlParams, body, headers, method = 'POST', timeout = LIMIT } = request;
+  const { system_id, interface_id, path, urlParams, body, headers, method = 'POST' } = request;
+  const isQuery = request.isQuery ?? method === 'GET';
+  const { timeout = isQuery ? QUERY_LIMIT : LIMIT } = request;
   const params = {
     ...{ system_id, interface_id, method },
     ...{ interface_path: path, url_params: urlParams, body, headers, timeout },
   };
   // what was to be changed and hasn't left in time never does
-  const kind = (request.isQuery ?? method === 'GET') ? { isQuery: true } : { givesUpAfter: timeout };
+  const kind = isQuery ? { isQuery } : { givesUpAfter: timeout };
   const answering = new Promise<TradeRow>((resolve, reject) => {
     const answered = (_request: unknown, answer: LbmAnswer) => {
       const { errcode, errmsg } = errorOf(answer) ?? { errcode: 0, errmsg: '' };
