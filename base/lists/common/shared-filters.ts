@@ -16,7 +16,7 @@ export const securityFilters = {
   stock: stockFilter('stock'),
   otcStock: stockFilter('otcStock', { from: overTheCounter }),
   futures: stockFilter('ftstock', { name: '合约', placeholder: '期货查找', from: { stockSetType: 'ft' } }),
-  stockOptionStock: stockFilter('stockOptionStock'),
+  stockOptionStock: stockFilter('stockOptionStock', { from: { stockSetType: 'all' } }),
   stockAll: stockFilter('stockAll', { from: { stockSetType: 'all' } }),
 };
 

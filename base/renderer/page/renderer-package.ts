@@ -66,7 +66,7 @@ export { type CacheEntry, CacheUpdate, type SystemCaches } from '../common/base-
 export { storeData } from '../common/base-info/login-flags';
 export { atQuit } from './at-quit';
 export { agCacheStore, SystemCacheTools, updateCaches, viewCaches } from './base-info/cache-manager';
-export { checkBondInfo, checkCWStockInfo, checkFutureInfo, checkStockOption } from './base-info/retry';
+export { checkBondInfo, checkCWStockInfo, checkFutureInfo, checkStockOption, securityLoads } from './base-info/retry';
 export { chaseQueue } from './chase-queue';
 export { isLightMode } from './light-mode';
 export { ExtraLayers, removeExtraLayer } from './main/extra-layers';

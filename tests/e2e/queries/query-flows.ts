@@ -114,6 +114,18 @@ it('exports all pages as the firm has them, and nothing when the firm stops half
   );
 });
 
+it.each([
+  ['DATAQUERY_STKHOLD_FUTURES', 'rb27', /^rb27/],
+  ['DATAQUERY_STKHOLD_OPTION', '9000302', /^9000302/],
+])('finds contracts by their codes: %s', async (menu, typed, code) => {
+  await main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.${menu}))`);
+  const asked = main.locator('form[name^="query.hold"]:visible');
+  await asked.getByLabel('证券', { exact: true }).pressSequentially(typed);
+  await main.getByRole('option', { name: code }).first().click();
+  await asked.getByLabel('账户', { exact: true }).waitFor();
+  expect(await asked.getByLabel('证券', { exact: true }).inputValue()).toMatch(code);
+});
+
 it('tells of money from a bank beside what the user does by then, and leads to where it is booked', async () => {
   const goTo = (menu: string) =>
     main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.${menu}))`);

@@ -153,6 +153,8 @@ export class StockOption extends RowRecord {
   declare readonly market: string;
   declare readonly stkcode: string;
   declare readonly name: string;
+  declare readonly spellid: string;
+  declare readonly stktype: string;
   declare readonly callorput: string;
   declare readonly exerciseprice: number;
   declare readonly multiplierunit: number;

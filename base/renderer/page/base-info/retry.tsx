@@ -11,14 +11,21 @@ import { mainRestart } from '../restart';
 const RETRIES = 3;
 const waiting = new Map<string, Promise<void>>();
 
-export const checkBondInfo = () => untilLoaded('债券信息', () => CacheStore.queryBondInfoAllFromServer());
-export const checkFutureInfo = () => untilLoaded('期货信息', () => CacheStore.queryFuturesInfoAll());
-export const checkStockOption = () => untilLoaded('期权信息', () => CacheStore.queryStockOptionAllFromServer());
-export const checkCWStockInfo = () =>
-  untilLoaded('场外基金证券信息', () => {
+/** What the logins of some firms leave out. Once it is there, asking for it does nothing. */
+export const securityLoads = {
+  bonds: () => CacheStore.queryBondInfoAllFromServer(),
+  futures: () => CacheStore.queryFuturesInfoAll(),
+  options: () => CacheStore.queryStockOptionAllFromServer(),
+  funds: () => {
     const file = CacheStore.data.baseInfoCDNConfig[OTC_FUNDS_FILE];
     return CacheStore.queryStockInfoAllFromServer({ ...file, markets: [marketType.CW] });
-  });
+  },
+};
+
+export const checkBondInfo = () => untilLoaded('债券信息', securityLoads.bonds);
+export const checkFutureInfo = () => untilLoaded('期货信息', securityLoads.futures);
+export const checkStockOption = () => untilLoaded('期权信息', securityLoads.options);
+export const checkCWStockInfo = () => untilLoaded('场外基金证券信息', securityLoads.funds);
 
 /**
  * Resolves when it is loaded. After several tries in vain the user decides when to try again. Screens that wait for the

@@ -1,8 +1,10 @@
 import { type CSSProperties, useEffect, useMemo, useState } from 'react';
 import { Finder } from '../../../backend/common/base-info/finder';
+import type { StockOption } from '../../../backend/common/base-info/records';
 import { systemClock } from '../../../core/common/clock';
-import { DisposableStore, toDisposable } from '../../../core/common/lifecycle';
+import { DisposableStore, type Event, toDisposable } from '../../../core/common/lifecycle';
 import type { FuturesContractInfo } from '../../../core/common/trade/futures';
+import { isFtMarket } from '../../../core/common/trade/markets';
 import { marketType } from '../../../core/common/vocabulary/codes';
 import { CacheStore } from '../../../renderer/page/market';
 import { BondStockField } from './bond-info-tip';
@@ -100,10 +102,18 @@ export function StockInput({ stockSetType, stockType, optionArr, optionsFilter, 
     () => stockSearchOf({ stockSetType, stockType, optionArr, optionsFilter }),
     [stockSetType, stockType, optionArr, optionsFilter],
   );
-  return <InputComponent {...field} getStockSet={getStockSet} news={CacheStore.stockInfo.onChange} />;
+  return <InputComponent {...field} getStockSet={getStockSet} news={securityNews} />;
 }
 
+/** Some options come when their page is opened. */
+export const securityNews: Event<unknown> = (listener) => {
+  const listening = new DisposableStore();
+  for (const { onChange } of [CacheStore.stockInfo, CacheStore.stockOption]) listening.add(onChange(listener));
+  return listening;
+};
+
 let futures: Finder<FuturesContractInfo> | undefined;
+let options: Finder<StockOption> | undefined;
 
 export function stockSearchOf(
   wishes: Pick<StockInputProps, 'stockSetType' | 'stockType' | 'optionArr' | 'optionsFilter'>,
@@ -120,15 +130,25 @@ export function stockSearchOf(
     }
     const found: Security[] = [];
     if (stockSetType !== 'ft') {
+      // futures are among them, too
       const isInSet = (market: string) =>
-        stockSetType === 'all' || (market === marketType.CW) === (stockSetType === 'otc');
+        stockSetType === 'all' ? !isFtMarket(market) : (market === marketType.CW) === (stockSetType === 'otc');
       const filter = (stock: Security & { stktype: string }) => isInSet(stock.market) && isWanted(stock);
       found.push(...CacheStore.searchStocks(text, { limit: listed, filter }));
     }
     if (stockSetType === 'ft' || stockSetType === 'all') {
       futures ??= new Finder(CacheStore.futuresInfo, systemClock);
-      const contracts = futures.find(text, { limit: listed, filter: isWanted });
-      found.push(...contracts.map((data) => ({ stkcode: data.stkcode, market: data.market, name: data.name, data })));
+      // their codes begin with letters, as initials do
+      const contracts = new Set(
+        [false, true].flatMap((isAutoPinyin) => futures!.find(text, { limit: listed, filter: isWanted, isAutoPinyin })),
+      );
+      found.push(
+        ...[...contracts].map((data) => ({ stkcode: data.stkcode, market: data.market, name: data.name, data })),
+      );
+    }
+    if (stockSetType === 'all') {
+      options ??= new Finder(CacheStore.stockOption, systemClock);
+      found.push(...options.find(text, { limit: listed, filter: isWanted }));
     }
     return found;
   };

@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react';
-import { CacheStore } from '../../../renderer/page/market';
 import type { AccountChoice } from '../../common/form/account-choices';
 import { AccountSelectionField } from '../fields/account-selection-field';
 import { type AssetCommonProps, AssetSelect } from '../fields/asset-select';
@@ -7,7 +6,7 @@ import { DateField, DateRangeField, MonthField } from '../fields/date-field';
 import { NumberField, PriceField, QuantityField } from '../fields/number-field';
 import { SplitDatesField } from '../fields/split-dates-field';
 import { StockField, type StockFieldProps } from '../fields/stock-field';
-import { stockSearchOf } from '../fields/stock-input';
+import { securityNews, stockSearchOf } from '../fields/stock-input';
 import { TextAreaField } from '../fields/text-area';
 import { TimeField, TimeRangeField } from '../fields/time-input';
 import { TreeField, type TreeFieldProps } from '../fields/tree-field';
@@ -49,7 +48,7 @@ export const formControls = {
   stock: StockField,
   /** Any that the firm knows. */
   security: (props: Omit<StockFieldProps, 'search' | 'news'>) => (
-    <StockField {...props} search={anySecurity} news={CacheStore.stockInfo.onChange} />
+    <StockField {...props} search={anySecurity} news={securityNews} />
   ),
   account: ({
     onChange,

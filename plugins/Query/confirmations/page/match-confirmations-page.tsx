@@ -1,4 +1,5 @@
 import { QueryTabs } from '../../page/query-tabs';
+import { useSecurities } from '../../page/use-securities';
 import { fundMatchConfirmations, stockMatchConfirmations } from '../common/confirmation-lists';
 import { ConfirmationSettings, confirmationHost, confirmationTools } from './confirmation-tools';
 
@@ -9,5 +10,6 @@ const tabs = [
 
 /** Confirmations of what was matched. */
 export default function MatchConfirmations() {
+  useSecurities('funds');
   return <QueryTabs id="matchConfirmations" label="成交确认单" tabs={tabs} tools={<ConfirmationSettings />} />;
 }

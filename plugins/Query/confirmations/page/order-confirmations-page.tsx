@@ -1,4 +1,5 @@
 import { QueryTabs } from '../../page/query-tabs';
+import { useSecurities } from '../../page/use-securities';
 import { fundOrderConfirmations } from '../common/confirmation-lists';
 import { ConfirmationSettings, confirmationHost, confirmationTools } from './confirmation-tools';
 
@@ -8,5 +9,6 @@ const tabs = [
 
 /** Confirmations of orders. */
 export default function OrderConfirmationPanel() {
+  useSecurities('funds');
   return <QueryTabs id="orderConfirmations" label="委托确认单" tabs={tabs} tools={<ConfirmationSettings />} />;
 }

@@ -1,4 +1,5 @@
 import { QueryTabs } from '../../page/query-tabs';
+import { useSecurities } from '../../page/use-securities';
 import { futuresSchemes, futuresTotal } from '../common/futures-holdings';
 
 const tabs = [
@@ -7,5 +8,6 @@ const tabs = [
 ];
 
 export default function FuturesHoldingsPage() {
+  useSecurities('futures');
   return <QueryTabs id="futuresHoldings" label="期货持仓" tabs={tabs} />;
 }
