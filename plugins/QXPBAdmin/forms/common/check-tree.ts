@@ -33,42 +33,53 @@ export function stateOf(node: CheckNode, checked: Checked, isLinked: boolean): '
   return below.every(Boolean) ? 'on' : below.some(Boolean) ? 'part' : 'off';
 }
 
-/** Ticks a node, or takes the tick away. What is linked takes all below along, and nothing stands below what is missing. */
+/**
+ * Ticks a node, or takes the tick away. What is linked takes all below along, and nothing stands below what is missing. What a
+ * search has left out isn't meant: `word` is what is looked for.
+ */
 export function tick<N extends CheckNode>(
   tree: readonly N[],
   checked: Checked,
   key: string,
   isLinked: boolean,
+  word = '',
 ): Set<string> {
   const node = nodesOf(tree).find((one) => one.key === key);
   const next = new Set(checked);
   if (!node || node.isLocked) return next;
-  const free = (isLinked ? branchOf(node) : [node]).filter(({ isLocked }) => !isLocked);
+  const seen = seenWith(tree, word);
+  const free = (isLinked ? branchOf(node) : [node]).filter(({ isLocked, key: one }) => !isLocked && seen.has(one));
   const isAdding = free.some((one) => !checked.has(one.key));
   for (const one of free) {
     if (isAdding) next.add(one.key);
     else next.delete(one.key);
   }
   if (!isLinked) return next;
+  const isHolding = (one: N) => branchOf(one).some((below) => below !== one && next.has(below.key));
+  if (word && isHolding(node)) next.add(key);
   for (const above of pathTo(tree, key).toReversed()) {
     if (above.isLocked) continue;
-    const isHeld = branchOf(above).some((one) => one !== above && next.has(one.key));
-    if (isHeld) next.add(above.key);
+    if (isHolding(above)) next.add(above.key);
     else next.delete(above.key);
   }
   return next;
 }
 
-/** All that can be changed. */
-export function tickAll(tree: readonly CheckNode[], checked: Checked, isOn: boolean): Set<string> {
+/** All that can be changed, of what the search has found. What stands above something that is left stays, too. */
+export function tickAll(tree: readonly CheckNode[], checked: Checked, isOn: boolean, word = ''): Set<string> {
   const next = new Set(checked);
-  for (const { key, isLocked } of nodesOf(tree)) {
-    if (isLocked) continue;
-    if (isOn) next.add(key);
-    else next.delete(key);
+  const seen = seenWith(tree, word);
+  for (const node of nodesOf(tree).toReversed()) {
+    if (node.isLocked || !seen.has(node.key)) continue;
+    const isHolding = word !== '' && branchOf(node).some((below) => below !== node && next.has(below.key));
+    if (isOn || isHolding) next.add(node.key);
+    else next.delete(node.key);
   }
   return next;
 }
+
+const seenWith = (tree: readonly CheckNode[], word: string): Checked =>
+  new Set((word.trim() ? linesOf(tree, new Set(), word).map(({ node }) => node) : nodesOf(tree)).map(({ key }) => key));
 
 /** Ticks all that can be changed, or none when all of that is ticked. */
 export const toggleAll = (tree: readonly CheckNode[], checked: Checked): Set<string> =>

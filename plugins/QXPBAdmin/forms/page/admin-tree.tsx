@@ -21,6 +21,7 @@ export interface AdminTreeProps<N extends CheckNode> {
   /** With a field that looks for nodes. */
   useSearch?: boolean;
   searchTips?: string;
+  onSearch?(word: string): void;
   /** Before the title, and at the end of the line. */
   iconOf?(node: N): ReactNode;
   noteOf?(node: N): ReactNode;
@@ -31,7 +32,7 @@ const NONE: Checked = new Set();
 /** One stop of the Tab key: arrows move and fold, Space and Enter tick or choose. */
 export function AdminTree<N extends CheckNode>(props: AdminTreeProps<N>) {
   const { label, treeData, height, checkedKeys, isLinked = false, onCheck, selectedKey, onSelect } = props;
-  const { useSearch, searchTips, iconOf, noteOf } = props;
+  const { useSearch, searchTips, onSearch, iconOf, noteOf } = props;
   const id = useId();
   const [own, setOwn] = useState<Checked>(() => new Set(nodesOf(treeData).map(({ key }) => key)));
   const [word, setWord] = useState('');
@@ -130,7 +131,10 @@ export function AdminTree<N extends CheckNode>(props: AdminTreeProps<N>) {
           placeholder={searchTips}
           value={word}
           suffix={<Icon name="search" size={12} />}
-          onChange={({ target }) => setWord(target.value)}
+          onChange={({ target }) => {
+            setWord(target.value);
+            onSearch?.(target.value);
+          }}
         />
       )}
       <div

@@ -30,8 +30,9 @@ export function AntdMenuTree<N extends CheckNode>(props: AntdMenuTreeProps<N>) {
   const [isLinked, setLinked] = useState(!checkStrictly);
   const [opensChosen, setOpensChosen] = useState(autoExpandChild);
   const [expanded, setExpanded] = useState<Checked>(() => openKeys ?? new Set(nodesOf(treeData).map(({ key }) => key)));
-  const checkAll = () => onChange(tickAll(treeData, checked, true));
-  const checkEmpty = () => onChange(tickAll(treeData, checked, false));
+  const [word, setWord] = useState('');
+  const checkAll = () => onChange(tickAll(treeData, checked, true, word));
+  const checkEmpty = () => onChange(tickAll(treeData, checked, false, word));
   useShortcuts({ ...(checkAllText && { 'ctrl+a': checkAll }), ...(checkEmptyText && { 'ctrl+d': checkEmpty }) }, true);
   const fold = (key: string) => {
     const next = new Set(expanded);
@@ -74,8 +75,9 @@ export function AntdMenuTree<N extends CheckNode>(props: AntdMenuTreeProps<N>) {
         isLinked={isLinked}
         expandedKeys={expanded}
         onExpand={fold}
+        onSearch={setWord}
         onCheck={({ key }) => {
-          const next = tick(treeData, checked, key, isLinked);
+          const next = tick(treeData, checked, key, isLinked, word);
           if (opensChosen && next.has(key)) setExpanded(new Set([...expanded, key]));
           onChange(next);
         }}

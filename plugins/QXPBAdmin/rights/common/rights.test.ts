@@ -52,6 +52,16 @@ test('only what may be changed is ticked, and only differences are told', () => 
   expect(changesAfter(toggleAll(tree, tickAll(tree, held, true)))).toEqual(['D3', 'D2', 'D1']);
 });
 
+test('of menus that a search has left out none is given or taken away', () => {
+  const held = heldMenus(tree);
+  const all = tickAll(tree, held, true, 'm4');
+  expect(changesAfter(all)).toEqual(['A4']);
+  expect(changesAfter(tickAll(tree, all, false, 'm4'))).toEqual([]);
+  expect(changesAfter(tickAll(tree, all, false, 'm3'))).toEqual(['D3', 'A4']);
+  expect(changesAfter(tick(tree, held, '1', true, 'm4'))).toEqual(['A4']);
+  expect(changesAfter(tick(tree, all, '2', true, 'm4'))).toEqual([]);
+});
+
 test('what was refused stays wanted, and what a colleague has granted meanwhile stays granted', () => {
   const refused = menuChanges(tree, tick(tree, tick(tree, heldMenus(tree), '3', false), '8', false));
   const now = menuTreeOf(rows.map((one) => (one.menuid === 4 ? { ...one, rightstatus: '1' } : one)));
