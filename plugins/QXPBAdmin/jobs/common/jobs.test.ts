@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { getReqParams, isSameJob, JobTimes, timeFault, timeKeys } from './cron-job';
-import { fundFieldsOf, grouptypeOf, isSameNode, removalOf, withFundNames } from './service-groups';
+import { candidatesOf, fundFieldsOf, grouptypeOf, isSameNode, removalOf, withFundNames } from './service-groups';
 
 const time = (begintime: string) => ({
   ...{ begindate: '20260101', runmode: '0', begintime, interval: '60', enddate: '20261231' },
@@ -83,4 +83,18 @@ test('a node that a colleague has stopped or given another service since it was 
     isSame({}, [services[0]!]),
   ];
   expect(answers).toEqual([true, false, false]);
+});
+
+test('a node keeps a service that isn’t offered any more', () => {
+  const offered = [{ servertype: 1 }, { servertype: 2 }];
+  const running = [
+    { servertype: '2', count: 3 },
+    { servertype: '9', count: 1 },
+  ];
+  const said = candidatesOf(offered, running).map(({ servertype, count, isChosen }) => [servertype, count, isChosen]);
+  expect(said).toEqual([
+    ['1', '1', false],
+    ['2', '3', true],
+    ['9', '1', true],
+  ]);
 });

@@ -56,6 +56,23 @@ export interface NodeService {
   readonly count: string;
 }
 
+export interface Candidate extends NodeService {
+  readonly servername: string;
+  readonly isChosen: boolean;
+}
+
+/** All that can run on a node, and what runs there though it isn't offered any more: a node is saved with all of its services. */
+export function candidatesOf(offered: readonly TradeRow[], running: readonly TradeRow[]): Candidate[] {
+  const typeOf = (row: TradeRow) => textOf(row['servertype']);
+  const counts = new Map(running.map((row) => [typeOf(row), textOf(row['count'])]));
+  const known = new Set(offered.map(typeOf));
+  return [...offered, ...running.filter((row) => !known.has(typeOf(row)))].map((row) => {
+    const servertype = typeOf(row);
+    const count = counts.get(servertype) ?? '1';
+    return { servertype, servername: textOf(row['servername']), count, isChosen: counts.has(servertype) };
+  });
+}
+
 const serviceKeys = ['flag', 'bpnodeid', 'servergroup', 'servertype', 'count', 'grouptype'];
 
 /** What is sent of a node: its fields, and the services that were chosen. */

@@ -143,12 +143,25 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
 
   async function onClkAddOrMoidfyCurFund(isModify: boolean): Promise<void> {
     if (!curSrvNode) return void ShowMessageBox('提示', '需先选中一条内存服务节点');
-    const assigned = await askRows(F.SRV_GROUP_FUND_QUERY, { querytype: '1' });
-    // who doesn't know what is taken could offer it again
-    if (assigned.fault) return void ShowMessageBox('提示', assigned.fault);
-    const row = isModify ? funds.current?.getFocusRow()?.row : undefined;
-    if (isModify && !row) return nothingChosen();
     const { bpnode, srvgroup } = curSrvNode;
+    const chosen = isModify ? funds.current?.getFocusRow()?.row : undefined;
+    if (isModify && !chosen) return nothingChosen();
+    // a second click meanwhile would open it twice
+    setLoading(true);
+    const [assigned, own] = await Promise.all([
+      askRows(F.SRV_GROUP_FUND_QUERY, { querytype: '1' }),
+      chosen ? fundsOf(curSrvNode, '') : nothing,
+    ]);
+    setLoading(false);
+    // who doesn't know what is taken could offer it again
+    const missing = assigned.fault || own.fault;
+    if (missing) return void ShowMessageBox('提示', missing);
+    // it is saved whole, and the list may be hours old
+    const row = own.rows.find(({ kid }) => kid === chosen?.['kid']);
+    if (chosen && !row) {
+      ShowMessageBox('提示', '该产品已不由此节点服务');
+      return getCurFundList();
+    }
     await changeRecord({
       title: `${isModify ? '修改' : '新增'}服务组产品`,
       funcid: isModify ? F.SRV_GROUP_FUND_MODIFY : F.SRV_GROUP_FUND_CRUD,

@@ -7,7 +7,7 @@ import { fieldOf } from '../../forms/common/written-field';
 import type { SendingContent } from '../../forms/page/action-popup';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { type Asked, askRows, change } from '../../page/requests';
-import { fundStates, groupTypes, isSameNode, nodeParams } from '../common/service-groups';
+import { type Candidate, candidatesOf, fundStates, groupTypes, isSameNode, nodeParams } from '../common/service-groups';
 
 export interface NodeEditorProps {
   initial: TradeRow;
@@ -15,13 +15,6 @@ export interface NodeEditorProps {
   /** The node as the firm has it now. */
   read(): Promise<Asked>;
   ref?: Ref<SendingContent>;
-}
-
-interface Candidate {
-  readonly servertype: string;
-  readonly servername: string;
-  readonly count: string;
-  readonly isChosen: boolean;
 }
 
 /** A node, and the services that run on it. */
@@ -53,19 +46,7 @@ export function NodeEditor({ initial, isModify, read, ref }: NodeEditorProps) {
         // saved without what runs on it, the node would lose its services
         if (missing) return setFault(`服务列表加载失败，暂不能保存：${missing}`);
         began.current = running!.rows;
-        const counts = new Map(running!.rows.map((row) => [textOf(row['servertype']), textOf(row['count'])]));
-        setCandidates(
-          all!.rows.map((row) => {
-            const servertype = textOf(row['servertype']);
-            const count = counts.get(servertype) ?? '1';
-            return {
-              servertype,
-              servername: textOf(row['servername']),
-              count,
-              isChosen: isModify && counts.has(servertype),
-            };
-          }),
-        );
+        setCandidates(candidatesOf(all!.rows, isModify ? running!.rows : []));
       },
     );
   }, [initial, isModify]);
