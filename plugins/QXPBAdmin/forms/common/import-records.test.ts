@@ -77,3 +77,24 @@ test('only what was refused goes out again, and nothing after its user has left'
     ['a', 'b', 'b'],
   ]);
 });
+
+test.each([
+  ['5', [], '占比“5”没有百分号，请写成“5%”'],
+  ['5%', ['0.05'], ''],
+  ['0.05', ['0.05'], ''],
+])('a share of %s where percents are filled in', async (text, taken, fault) => {
+  const sent: unknown[] = [];
+  const share: LbminField = { ...inputs[0]!, ctrlstyles: { scale: '2', suffixmsg: '%' } };
+  const column = { fieldname: 'share', displayname: '占比' };
+  const spec = importOf('a', { callid: 7 }, [column], {
+    ...{ dicts, inputs: [share], isLeft: () => false },
+    async call(_funcid, params) {
+      sent.push(params['share']);
+      return { errcode: 0, errmsg: '', data: [] };
+    },
+  });
+  const rows = new ImportRows(spec);
+  rows.read([{ name: '', headers: ['占比'], rows: [{ 占比: text }] }]);
+  await rows.send([]);
+  expect([sent, rows.rows[0]?.[RESULT] ?? '']).toEqual([taken, fault]);
+});
