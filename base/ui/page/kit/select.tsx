@@ -11,11 +11,13 @@ export interface SelectProps<T> extends FieldProps {
   onChange(value: NoInfer<T>): void;
   /** Instead of the list, when there is nothing to choose. */
   empty?: string;
+  /** Nothing need be chosen: what it is then, when the text is deleted. Without it the choice stays. */
+  emptiedAs?: NoInfer<T>;
 }
 
 /** One of a list. Typing looks for it; arrows and Enter take it, and so does Tab. */
 export function Select<T extends string | number>(props: SelectProps<T>) {
-  const { options, value, onChange, empty = '无可选项', ...field } = props;
+  const { options, value, onChange, empty = '无可选项', emptiedAs, ...field } = props;
   const [query, setQuery] = useState<string>();
   const chosen = options.find((option) => option.value === value);
   const { fault, setMissed } = useMissed(chosen);
@@ -24,6 +26,7 @@ export function Select<T extends string | number>(props: SelectProps<T>) {
   function leave(): void {
     setQuery(undefined);
     const typed = query?.trim() ?? '';
+    if (query === '' && chosen && emptiedAs !== undefined) return onChange(emptiedAs);
     if (!typed || typed === chosen?.label) return;
     const meant = meantOption(options, typed);
     if (!meant || meant.disabled) setMissed(typed);

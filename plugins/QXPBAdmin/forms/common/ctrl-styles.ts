@@ -22,6 +22,21 @@ const sameLimits = [
   ['min', 'minvalue'],
 ] as const;
 
+const limitsIn = (styles: CtrlStyles): CtrlStyles =>
+  Object.fromEntries(
+    sameLimits.flatMap(([short, long]) => {
+      const limit = styles[short] ?? styles[long];
+      return limit === undefined ? [] : [short, long].map((name) => [name, limit]);
+    }),
+  );
+
+/** What a choice elsewhere changes in a control, under each name that it goes by. */
+export const sameStyles = (styles: CtrlStyles): CtrlStyles => ({
+  ...(typeof styles['readonly'] === 'boolean' && { enabled: !styles['readonly'] }),
+  ...styles,
+  ...limitsIn(styles),
+});
+
 /** Reads "max=100;nullable=false;topitemtext=*|全部". */
 export function formatCtrlStyles(text: unknown): CtrlStyles {
   const styles: Record<string, unknown> = {};
@@ -33,10 +48,7 @@ export function formatCtrlStyles(text: unknown): CtrlStyles {
   }
   const [value = '', label = ''] = textOf(styles['topitemtext']).split('|');
   if (label) styles['topitem'] = { value, label: `${value} - ${label}` };
-  for (const [short, long] of sameLimits) {
-    const limit = styles[short] ?? styles[long];
-    if (limit !== undefined) Object.assign(styles, { [short]: limit, [long]: limit });
-  }
+  Object.assign(styles, limitsIn(styles));
   if (styles['datlen'] !== undefined) styles['maxlength'] ??= styles['datlen'];
   return styles;
 }

@@ -39,8 +39,12 @@ const kinds: Readonly<Record<string, DescribedKind>> = {
   ...{ '0': 'text', '1': 'text', '2': 'number', '3': 'select', '4': 'select', '5': 'choices', '6': 'check' },
   ...{ '7': 'select', '9': 'select', b: 'date', m: 'textarea', o: 'security', p: 'select' },
 };
+/** Records that are about all have that in place of a code. */
+const ALL = '@';
+const EVERYTHING = '全部';
 const numeric = ['I', 'F', 'C', 'L'];
 export const isNumeric = ({ paramtype = '' }: Pick<LbminField, 'paramtype'>) => numeric.includes(paramtype);
+const isTicked = (value: unknown) => value === true || textOf(value) === '1';
 const isSaid = (value: unknown) => value !== undefined && value !== null && value !== '';
 const limitOf = (value: unknown) => (isSaid(value) && Number.isFinite(Number(value)) ? Number(value) : undefined);
 
@@ -59,6 +63,8 @@ export class FormBox {
   /** Choices that records came with. A list that no longer has them doesn't take them away. */
   private readonly held = new Map<string, readonly string[]>();
 
+  private isMade = false;
+
   constructor(readonly options: FormBoxOptions) {
     this.asked = observable.box(options.asked, { deep: false });
     makeObservable<this, 'links'>(this, { links: computed({ equals: compareStructural }) });
@@ -67,6 +73,7 @@ export class FormBox {
       observers: this.fields.map(({ paramname }) => ({ of: [paramname], run: () => this.changed(paramname) })),
       onSubmit: () => options.onSubmit?.(this.getFormParams()),
     });
+    this.isMade = true;
     if (options.actiontype === '3') this.beginLinked();
   }
 
@@ -147,23 +154,28 @@ export class FormBox {
   updateFormData(values: TradeRow): void {
     const known = Object.entries(values).flatMap(([name, value]) => {
       const field = this.fieldOf(name);
-      return field ? [[name, this.taken(field, value)]] : [];
+      return field ? [{ field, value }] : [];
     });
-    this.tell(Object.fromEntries(known), (given) => this.form.set(given));
+    const shown = () => known.map(({ field, value }) => [field.paramname, this.taken(field, value)] as const);
+    this.tell(shown, (given) => this.form.set(given));
   }
 
   /** Begins anew, with these values or with those that it began with. */
   initData(values: TradeRow = this.options.initFormData ?? {}): void {
-    const given = this.fields.map((field) => [field.paramname, this.initial(field, values)]);
-    this.tell(Object.fromEntries(given), (all) => this.form.init(all));
+    const shown = () => this.fields.map((field) => [field.paramname, this.initial(field, values)] as const);
+    this.tell(shown, (all) => this.form.init(all));
   }
 
   /** What follows from a change may be seen later: when a page does this because of another one. */
-  private tell(values: TradeRow, put: (values: TradeRow) => void): void {
-    for (const [name, value] of Object.entries(values)) {
-      if (value !== this.valueOf(name)) this.told.set(name, value);
-    }
-    runInAction(() => put(values));
+  private tell(shown: () => (readonly [name: string, value: unknown])[], put: (values: TradeRow) => void): void {
+    runInAction(() => {
+      const before = new Map(this.fields.map(({ paramname }) => [paramname, this.valueOf(paramname)]));
+      put(Object.fromEntries(shown()));
+      // whether a number is a percentage may hang on a choice that came with it
+      const values = shown();
+      put(Object.fromEntries(values));
+      for (const [name, value] of values) if (value !== before.get(name)) this.told.set(name, value);
+    });
   }
 
   /** What is sent. But for questions, numbers that are missing go out as 0, and a letter as a blank. */
@@ -214,7 +226,7 @@ export class FormBox {
   private linksOf(source: LbminField, names: ReadonlySet<string>): Map<string, LinkChange> {
     const text = textOf(source['valuelist']);
     if (!text) return new Map();
-    const chosen = this.valueOf(source.paramname);
+    const chosen = this.chosenIn(source);
     const changes = getLinkCtrlsByLbminValueList(formatLbminValuelist(text), chosen, names);
     const filled = (value: unknown) => (typeof value === 'string' ? this.filledIn(value, source, chosen) : value);
     for (const [name, change] of changes) {
@@ -224,6 +236,14 @@ export class FormBox {
       changes.set(name, { ...change, ctrlstyles });
     }
     return changes;
+  }
+
+  /** What rules go by. While the form is being made that is what it begins with. */
+  private chosenIn(source: LbminField): unknown {
+    const { paramname } = source;
+    const begun = () => this.options.initFormData?.[paramname] ?? plainDefault(source);
+    const value = this.isMade ? this.valueOf(paramname) : begun();
+    return kindOf(source) === 'check' ? (isTicked(value) ? '1' : '0') : value;
   }
 
   /** "{*fundid}" stands for what was chosen, by that column of its table. */
@@ -247,6 +267,10 @@ export class FormBox {
       // "all" stands alone; what follows from that comes with it
       if (chosen.includes(topitem.value)) return runInAction(() => this.form.set({ [name]: [topitem.value] }));
     }
+    if (!isTold && Array.isArray(chosen) && chosen.length > 1 && chosen.includes(ALL) && !this.isOffered(field, ALL)) {
+      // a record was about all, and is to be about these
+      return runInAction(() => this.form.set({ [name]: chosen.filter((one) => one !== ALL) }));
+    }
     if (!isTold) {
       const names = new Set(this.fields.map(({ paramname }) => paramname));
       const changes = this.linksOf(field, names);
@@ -257,6 +281,10 @@ export class FormBox {
     const all = this.getFormParams(true, false);
     field.onChange?.(all[name], name);
     this.options.onFormChange?.({ [name]: all[name] }, all);
+  }
+
+  private isOffered(field: LbminField, code: string): boolean {
+    return this.optionsOf(field).some(({ value }) => value === code);
   }
 
   private beginAnew(field: LbminField, { value, ctrlstyles }: LinkChange): void {
@@ -293,9 +321,18 @@ export class FormBox {
     const placeholder = textOf(field['placeholder']);
     return {
       ...{ name: field.paramname, label: textOf(field.caption), kind, props: this.propsOf(field, kind) },
-      ...(isList && { options: this.optionsWithHeld(field) }),
+      ...(isList && { options: this.optionsShown(field, kind) }),
       ...(placeholder && { placeholder }),
     };
+  }
+
+  /** A question that was narrowed to one of a list can be asked without it again. */
+  private optionsShown(field: LbminField, kind: DescribedKind): readonly SelectOption[] {
+    const options = this.optionsWithHeld(field);
+    const isNarrowed = kind === 'select' && this.options.actiontype === '1' && this.valueOf(field.paramname);
+    const { nullable, topitem } = this.stylesOf(field);
+    const isFixed = !isNarrowed || nullable === false || topitem || options.some(({ value }) => value === '');
+    return isFixed ? options : [{ value: '', label: EVERYTHING }, ...options];
   }
 
   /** Who changes something else of a record leaves a choice as it is, and sees what it is. */
@@ -311,6 +348,7 @@ export class FormBox {
     );
     const { dicts } = this.options;
     const gone = missing.map((value) => {
+      if (value === ALL) return { value, label: EVERYTHING };
       const name = dicts.getDictSubItemName(field['dictitem'], value);
       return { value, label: `${value}${name && ` - ${name}`}（已不可选）` };
     });
@@ -324,6 +362,7 @@ export class FormBox {
       const minus = styles['minus'] === true || Number(styles['min']) < 0;
       return { decimals: decimalsShown(field, styles), unit, minus };
     }
+    if (kind === 'select') return styles.nullable === false ? {} : { emptiedAs: '' };
     const isSecret = field.ctrltype === '1' || styles['passwordchar'] !== undefined;
     return {
       ...(isSecret && { type: 'password', autoComplete: 'new-password' }),
@@ -396,7 +435,7 @@ export class FormBox {
   /** One value as its user sees it: the way there is the way back. */
   private shown(field: LbminField, value: unknown): unknown {
     const kind = kindOf(field);
-    if (kind === 'check') return value === true || textOf(value) === '1';
+    if (kind === 'check') return isTicked(value);
     if (kind === 'choices') return chosenValues(value);
     if (kind === 'security') {
       if (value && typeof value === 'object') return value;
@@ -408,7 +447,7 @@ export class FormBox {
     if (kind === 'date' && Number(text) === 0) return '';
     if (!isNumeric(field) || text.trim() === '' || !Number.isFinite(Number(text)))
       return text.trim() === '' ? '' : text;
-    const scale = Number((field.ctrlstyles ?? formatLbminCtrlStyles(field))['scale']);
+    const scale = Number(this.stylesOf(field)['scale']);
     return plain(scale ? mul(text, 10 ** scale) : text);
   }
 }

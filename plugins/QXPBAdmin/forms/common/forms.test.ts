@@ -403,3 +403,58 @@ test('pages and actions of menus that the user lacks are not there, and defaults
     { actionid: 1002, defaultParams: { action: 'B' } },
   ]);
 });
+
+test('a question that was narrowed by one of a list can be asked without it again', () => {
+  const offered = (actiontype: string, ctrlstyle = '') => {
+    const box = boxOf([text('a', { ctrltype: '3', dictitem: '1|甲;2|乙', ctrlstyle })], { a: '1' }, actiontype);
+    const { options, emptiedAs } = box.form.$('a').props as { options: { value: string }[]; emptiedAs?: string };
+    return [options.map(({ value }) => value).join(), emptiedAs];
+  };
+  expect(offered('1')).toEqual([',1,2', '']);
+  expect(offered('1', 'topitemtext=*|全部')).toEqual(['*,1,2', '']);
+  expect(offered('4')).toEqual(['1,2', '']);
+  expect(offered('4', 'nullable=false')).toEqual(['1,2', undefined]);
+});
+
+test('a record that is about all says so, and is about those alone that are chosen instead', () => {
+  const box = boxOf([text('a', { ctrltype: '5', dictitem: '1|甲;2|乙' })], { a: '@' });
+  const { options } = box.form.$('a').props as { options: { label: string }[] };
+  expect([options.at(-1)?.label, box.getFormParams()]).toEqual(['全部', { a: '@' }]);
+  box.form.$('a').edit(['@', '1']);
+  expect(box.getFormParams()).toEqual({ a: '1' });
+});
+
+test('where a choice makes a number a percentage, it is read, typed and saved as one', () => {
+  const kind = text('kind', {
+    ctrltype: '4',
+    dictitem: '1|比例;2|金额',
+    valuelist: '<B>most&1|scale=2;suffixmsg=%#?|scale=0',
+  });
+  const most = text('most', { ctrltype: '2', paramtype: 'F', declen: 4 });
+  const box = boxOf([kind, most], { kind: '1', most: '0.05' });
+  expect([box.valueOf('most'), box.getFormParams()]).toEqual(['5', { kind: '1', most: '0.05' }]);
+  box.updateFormData({ kind: '2', most: '500' });
+  expect([box.valueOf('most'), box.getFormParams()]).toEqual(['500', { kind: '2', most: '500' }]);
+  box.updateFormData({ kind: '1', most: '0.2' });
+  expect([box.valueOf('most'), box.getFormParams()]).toEqual(['20', { kind: '1', most: '0.2' }]);
+});
+
+test('what a tick means for other fields holds', () => {
+  const isPaid = text('isPaid', { ctrltype: '6', valuelist: '<B>rate&1|enabled=true#?|enabled=false' });
+  const box = boxOf([isPaid, text('rate')], { isPaid: '1' });
+  expect(box.form.$('rate').disabled).toBe(false);
+  box.form.$('isPaid').edit(false);
+  expect(box.form.$('rate').disabled).toBe(true);
+});
+
+test('a choice limits or closes another field, whichever word the firm has for that', () => {
+  const valuelist = '<B>most&1|maxvalue=10#2|readonly=true#?|readonly=false';
+  const kind = text('kind', { ctrltype: '4', dictitem: '1|甲;2|乙;3|丙', valuelist });
+  const most = text('most', { ctrltype: '2', paramtype: 'I' });
+  const box = boxOf([kind, most], { kind: '1', most: '11' });
+  expect(box.form.$('most').fault).toContain('10');
+  box.updateFormData({ kind: '2' });
+  expect(box.form.$('most').disabled).toBe(true);
+  box.updateFormData({ kind: '3' });
+  expect([box.form.$('most').disabled, box.form.$('most').fault]).toEqual([false, undefined]);
+});

@@ -1,5 +1,5 @@
 import { processLog, textOf } from '@ob/trade';
-import type { CtrlStyles } from './ctrl-styles';
+import { type CtrlStyles, sameStyles } from './ctrl-styles';
 
 // What choosing something in one field means for others, in the firm's own words:
 //
@@ -97,7 +97,7 @@ function styled(attributes: string): LinkChange {
       return [name.toLowerCase(), tryTransformToBoolean(text)];
     }),
   );
-  return { ctrlstyles, ...(value !== undefined && { value: textOf(value) }) };
+  return { ctrlstyles: sameStyles(ctrlstyles), ...(value !== undefined && { value: textOf(value) }) };
 }
 
 /**
