@@ -57,6 +57,24 @@ test('a screen that the firm describes adds, changes and removes records, and sa
   expect(records()).toHaveLength(5);
 });
 
+test('a choice that need not be made can be taken back, in a search and in a record', async () => {
+  await open(CONTACTS);
+  await page().getByText('江澄').waitFor();
+  await page().getByLabel('所属机构').click();
+  await main.getByRole('option', { name: /2001/ }).click();
+  await page().getByRole('button', { name: '查询' }).click();
+  await expect.poll(() => page().getByText('江澄').count()).toBe(0);
+  await page().getByLabel('所属机构').click();
+  await main.getByRole('option', { name: '全部' }).click();
+  await page().getByRole('button', { name: '查询' }).click();
+  await page().getByText('江澄').dblclick();
+  await dialog().getByLabel('类型').fill('');
+  await main.keyboard.press('Tab');
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await expect.poll(() => dialog().count()).toBe(0);
+  expect(records()[0]).toMatchObject({ contactname: '江澄', kind: '' });
+});
+
 /** The operating system's own window for files is nobody's to click here. */
 async function chooseFile(lines: readonly string[]): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'contacts-'));

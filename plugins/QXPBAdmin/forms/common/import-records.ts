@@ -56,11 +56,11 @@ function stored(text: string, { ctrltype, ctrlstyles = {}, ...field }: LbminFiel
   if (field.paramtype === 'I' && !Number.isInteger(Number(value))) return '不是整数';
   const shown = Number(scale ? mul(value, 10 ** scale) : value);
   const unit = percent || '';
+  if (Number(ctrlstyles['max']) && shown > Number(ctrlstyles['max'])) return `大于${textOf(ctrlstyles['max'])}${unit}`;
+  if (textOf(ctrlstyles['min']) && shown < Number(ctrlstyles['min'])) return `小于${textOf(ctrlstyles['min'])}${unit}`;
   // a 5 below "%" is meant as five of a hundred, and would be five hundred
   if (!percent && textOf(ctrlstyles['suffixmsg'] ?? field['suffixmsg']) === '%' && shown > 100)
     return `没有百分号，请写成“${digits}%”`;
-  if (Number(ctrlstyles['max']) && shown > Number(ctrlstyles['max'])) return `大于${textOf(ctrlstyles['max'])}${unit}`;
-  if (textOf(ctrlstyles['min']) && shown < Number(ctrlstyles['min'])) return `小于${textOf(ctrlstyles['min'])}${unit}`;
   return { value };
 }
 
