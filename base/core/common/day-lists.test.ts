@@ -25,3 +25,24 @@ test('lists of a day are read anew once they are published; one that fails is as
   await pass(clock, 1);
   expect(asked.slice(3)).toEqual(['bonds', 'rates']);
 });
+
+test('a computer that wakes up without a line doesn’t wait long for it, and who goes by yesterday’s lists is told once', async () => {
+  const clock = new ManualClock(new Date(2026, 5, 10, 8, 44).getTime());
+  const asked: number[] = [];
+  const told: number[] = [];
+  const minute = () => new Date(clock.now()).getMinutes() - 45;
+  const securities = async () => {
+    asked.push(minute());
+    throw new Error('no line');
+  };
+  const lists = new Set([securities]);
+  followDayLists({
+    ...{ clock, lists, now: () => clock.now(), isWanted: () => true },
+    tellOld: (left) => told.push(minute(), left.length),
+  });
+  await pass(clock, 15);
+  expect([asked, told]).toEqual([
+    [0, 1, 3, 7],
+    [3, 1],
+  ]);
+});

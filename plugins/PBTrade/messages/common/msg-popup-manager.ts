@@ -11,6 +11,7 @@ import {
   PB_MENU,
   PB_MSG,
   processLog,
+  publishedDay,
   storeEvent,
   type Told,
   type TradeRow,
@@ -102,7 +103,11 @@ const FAILURE = /失败|未知|拒绝/;
 export class PBMsgPopupManager implements Disposable {
   private session = new DisposableStore();
   private day = '';
+  /** Of which the firm had published what holds on it when it was asked. */
+  private published = '';
   private tippedOn = '';
+  /** What was told of the day: the firm may have nothing to add when it is asked once more. */
+  private readonly duesTold = new Set<string>();
   private duties = new Set<() => Promise<boolean>>();
   /** What each message said when he was told. */
   private readonly told = new Map<string, string>();
@@ -143,19 +148,26 @@ export class PBMsgPopupManager implements Disposable {
     this.told.clear();
     this.fresh = [];
     this.day = '';
+    this.published = '';
     this.tippedOn = '';
+    this.duesTold.clear();
   }
 
   dispose(): void {
     this.close();
   }
 
-  /** Once a day, when the records are there. What the firm doesn't answer is asked again a round later. */
+  /**
+   * Once a day, when the records are there, and once more when the firm has published what the day brings: at midnight, and
+   * before, it knows of nothing. What it doesn't answer is asked again a round later.
+   */
   private work(): void {
     if (this.host.cache.recordsState !== 'complete') return;
-    const today = formatDate('yyyyMMdd', new Date(this.host.firmClock.now()));
-    if (today !== this.day) {
+    const now = this.host.firmClock.now();
+    const [today, published] = [formatDate('yyyyMMdd', new Date(now)), publishedDay(now)];
+    if (today !== this.day || published !== this.published) {
       this.day = today;
+      this.published = published;
       this.setToday();
       this.duties = new Set([() => this.showExpireFtContract(), () => this.getSystemTips()]);
       if (this.host.hasMenu(PB_MENU.IPO_INST)) this.duties.add(() => this.validateIPOPayAmount());
@@ -274,7 +286,8 @@ export class PBMsgPopupManager implements Disposable {
     if (!expiring.length) return true;
     const rows = expiring.map((one) => expiryNotice(one, day));
     this.tip(rows);
-    this.host.sendMarqueeMsg(expiryLine(expiring), 'hitFutures', textOf(rows.at(-1)![F.FN_KID]));
+    const line = expiryLine(expiring);
+    if (this.isNew(line)) this.host.sendMarqueeMsg(line, 'hitFutures', textOf(rows.at(-1)![F.FN_KID]));
     return true;
   }
 
@@ -286,9 +299,15 @@ export class PBMsgPopupManager implements Disposable {
     if (!due.length) return true;
     const rows = due.map((one) => paymentNotice(one, day));
     this.tip(rows);
+    const line = paymentLine(due);
     // several are read in the list
-    this.host.sendMarqueeMsg(paymentLine(due), 'hitIPO', due.length === 1 ? textOf(rows[0]![F.FN_KID]) : '');
+    if (this.isNew(line)) this.host.sendMarqueeMsg(line, 'hitIPO', due.length === 1 ? textOf(rows[0]![F.FN_KID]) : '');
     return true;
+  }
+
+  private isNew(due: unknown): boolean {
+    const told = JSON.stringify([this.day, due]);
+    return !this.duesTold.has(told) && Boolean(this.duesTold.add(told));
   }
 
   private tip(rows: Rows): void {
@@ -296,17 +315,18 @@ export class PBMsgPopupManager implements Disposable {
   }
 
   async getSystemTips(): Promise<boolean> {
-    const { session, day } = this;
+    const { session, published } = this;
     const answers = await Promise.allSettled([this.host.loadIssues(), this.getPutOptionList()]);
     if (session !== this.session) return true;
     const failed = answers.filter((answer) => answer.status === 'rejected');
     for (const { reason } of failed) processLog.error('[PBMsgPopupManager.getSystemTips]', reason);
     const [issues, putOptionList] = answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : []));
     // what is known doesn't wait for the rest, but is told once
-    if (!failed.length || this.tippedOn !== day) {
-      this.tippedOn = day;
+    if (!failed.length || this.tippedOn !== published) {
+      this.tippedOn = published;
       const { shares, bonds }: IssuesOfToday = issuesOfToday(issues!);
-      this.host.tellTips({ newStockList: shares, newBondList: bonds, putOptionList: putOptionList! });
+      const tips = { newStockList: shares, newBondList: bonds, putOptionList: putOptionList! };
+      if (this.isNew(tips)) this.host.tellTips(tips);
     }
     return !failed.length;
   }

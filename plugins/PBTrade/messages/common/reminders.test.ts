@@ -72,7 +72,8 @@ function running(calendarOf = async () => told(calendar), putBack: Told[] = []) 
     reminding: () => ({ ispopup: true, sound: 'notify_1' }),
     remind: { get: () => stored, set: (value: object) => Object.assign(stored, value) },
     calendar: calendarOf,
-    ...{ loadFutures: async () => true, loadAllotments: async () => [], loadIssues: async () => [] },
+    ...{ loadFutures: async () => true, loadAllotments: async () => [] },
+    loadIssues: async (): Promise<TradeRow[]> => [],
     expiryOf: (_market: string, code: string) => (code === 'IF2701' ? '20270105' : '20270219'),
     queryPutBackInfo: async () => putBack.shift() ?? told(),
     ...{
@@ -117,6 +118,24 @@ test('what was read yesterday is news today, also in a terminal that runs on', a
   await settle();
   expect(stored).toMatchObject({ today: 20270102, isReadNewStock: false });
   expect(host.tellTips).toHaveBeenCalledTimes(2);
+});
+
+test('who stays on overnight hears in the morning what the day brings: at midnight the firm knew of nothing', async () => {
+  const { clock, host } = running();
+  await settle();
+  const issues: TradeRow[] = [];
+  host.loadIssues = async () => [...issues];
+  const until = (day: number, hour: number, minute: number) =>
+    clock.advance(new Date(2027, 0, day, hour, minute).getTime() - clock.now());
+  until(2, 0, 5);
+  await settle();
+  expect(host.tellTips).toHaveBeenCalledTimes(2);
+  issues.push({ stkcode: '730001', stktype: '0' });
+  until(2, 8, 50);
+  await settle();
+  until(2, 20, 0);
+  await settle();
+  expect(host.tellTips.mock.calls.slice(2).map(([{ newStockList }]) => newStockList.length)).toEqual([1]);
 });
 
 test('today’s issues are told though the firm doesn’t say what can be put back, and once more when it does', async () => {
