@@ -16,8 +16,10 @@ import {
   followDayLists,
   hongKongRateOf,
   isFrozen,
+  isTradeDay,
   type LbmOptions,
   numberOf,
+  publishedDay,
   QuoteWatch,
   type SYS_PARAMS,
   systemClock,
@@ -49,7 +51,9 @@ export const etfChannel = new EtfChannel(viewApi, systemClock);
 /** The firm's day, or the one before as long as the firm hasn't begun with this one. */
 function since(): string {
   const today = firmToday();
-  const hasBegun = numberOf(User.VELTA_SYS_INIT_STATUS['stkinitstatus']) === 1;
+  // that is known of the login alone, which may have been early
+  const isPublished = isTradeDay(CacheStore.data.tradeCalendar, today) && publishedDay(firmClock.now()) === today;
+  const hasBegun = isPublished || numberOf(User.VELTA_SYS_INIT_STATUS['stkinitstatus']) === 1;
   return hasBegun ? today : findLastTradeDay(CacheStore.data.tradeCalendar, today);
 }
 

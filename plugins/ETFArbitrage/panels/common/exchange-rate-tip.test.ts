@@ -17,6 +17,7 @@ function open({ time = '10:00:00', rateDay = '20260609', kept = '', isLast = fal
       },
     },
     now: () => new Date(clock.now()),
+    isTradeDay: () => true,
     rateDay: () => state.rateDay,
     queryRate: async () => state.asked++,
     tell: async () => {
@@ -62,4 +63,20 @@ it('asks for the rate until it is there', async () => {
   expect(state.told).toBe(0);
   tip.startPolling();
   expect(state.asked).toBe(3);
+});
+
+it('asks for the rate of the next day, too, once the firm may have it, and tells anew that it is missing', async () => {
+  const { clock, state, tip } = open({ isLast: true });
+  tip.startPolling();
+  await tip.show('510050');
+  state.rateDay = day;
+  await clock.advanceAsync(60_000);
+  const asked = state.asked;
+  clock.advance(at('23:59:00') - clock.now() + 8 * 3_600_000);
+  expect([state.asked, state.told]).toEqual([asked, 1]);
+  await clock.advanceAsync(3_600_000);
+  expect(state.asked).toBeGreaterThan(asked);
+  await clock.advanceAsync(3_600_000);
+  await tip.show('510050');
+  expect(state.told).toBe(2);
 });

@@ -1,4 +1,4 @@
-import { type Clock, type Disposable, formatDate, processLog, toDisposable } from '@ob/trade';
+import { type Clock, type Disposable, formatDate, processLog, publishedDay, toDisposable } from '@ob/trade';
 import type { EtfChannel } from '../../common/etf-channel';
 
 export interface ExchangeRateTipHost {
@@ -9,6 +9,8 @@ export interface ExchangeRateTipHost {
   /** The day of the rate of the Hong Kong dollar that the terminal has: 20260610. */
   rateDay(): string;
   queryRate(): Promise<unknown>;
+  /** On other days there is no new rate. */
+  isTradeDay(): boolean;
   /** Says that today's is missing. Answers whether the user wants to hear no more of it today. */
   tell(): Promise<boolean>;
 }
@@ -21,6 +23,8 @@ const DUE = { hours: 9, minutes: 25 };
 /** Without the day's rate the values of funds with shares in Hong Kong are wrong. Users are told once for each ETF. */
 export class ExchangeRateTip {
   private readonly codeRecord = new Set<string>();
+  /** On which users were told. */
+  private day = '';
   private showTip: Promise<boolean> | undefined;
   private polling: Disposable | undefined;
   private waiting: Disposable = toDisposable(() => {});
@@ -28,22 +32,26 @@ export class ExchangeRateTip {
 
   constructor(private readonly host: ExchangeRateTipHost) {}
 
-  /** Asks for the rate until today's is there. */
+  /** Asks for the rate until today's is there, and once more when it is old: the page may stay open overnight. */
   startPolling(): void {
-    if (this.polling || this.isUpdated()) return;
+    if (this.polling) return;
     let isOver = false;
     let next: Disposable | undefined;
     const poll = async () => {
       await this.host.queryRate().catch((error) => processLog.warn('[ETF套利] the exchange rate did not come', error));
-      if (isOver) return;
-      if (this.isUpdated()) this.polling = undefined;
-      else next = this.host.clock.after(EVERY, () => void poll());
+      if (!isOver) next = this.host.clock.after(EVERY, this.isUpdated() ? rest : () => void poll());
+    };
+    const rest = () => {
+      const isOld = this.host.isTradeDay() && this.host.rateDay() < publishedDay(this.host.now().getTime());
+      if (isOld) void poll();
+      else next = this.host.clock.after(EVERY, rest);
     };
     this.polling = toDisposable(() => {
       isOver = true;
       next?.dispose();
     });
-    void poll();
+    if (this.isUpdated()) rest();
+    else void poll();
   }
 
   stopPolling(): void {
@@ -55,6 +63,11 @@ export class ExchangeRateTip {
   /** For the ETF in front; again when the time has come. */
   async show(code: string): Promise<void> {
     this.waiting.dispose();
+    if (this.day !== this.today()) {
+      this.day = this.today();
+      this.codeRecord.clear();
+      this.showTip = undefined;
+    }
     if (!code || this.codeRecord.has(code) || this.isUpdated()) return;
     const early = this.untilDue();
     if (early > 0) {
@@ -87,7 +100,7 @@ export class ExchangeRateTip {
     return new Date(now).setHours(DUE.hours, DUE.minutes, 0, 0) - now.getTime();
   }
 
-  /** Read once. */
+  /** Read once a day. */
   private async isWanted(): Promise<boolean> {
     const { data } = await this.host.channel.tradeQueryOrSaveClientSetting({ type: 2, key: KEY });
     return String(data[0]?.['paramvalue'] ?? '') !== this.today();

@@ -1,5 +1,5 @@
-import { CacheStore, firmClock, serverClock } from '@ob/renderer';
-import { textOf } from '@ob/trade';
+import { CacheStore, firmClock, firmToday, serverClock } from '@ob/renderer';
+import { isTradeDay, textOf } from '@ob/trade';
 import { Checkbox, Popup } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { etfChannel, etfPanelStore } from '../../page/stores';
@@ -27,6 +27,7 @@ const tip = new ExchangeRateTip({
   ...{ clock: firmClock, channel: etfChannel, now: () => serverClock.now() },
   rateDay: () => textOf(CacheStore.data.hkExchangeRate[0]?.['sync_date']),
   queryRate: () => CacheStore.queryHKExchangeRate(),
+  isTradeDay: () => isTradeDay(CacheStore.data.tradeCalendar, firmToday()),
   tell: () =>
     new Promise((resolve) => {
       let isLast = false;
