@@ -7,7 +7,7 @@ import { HoldingValues } from './holding-values';
 const row = { kid: '1', projectid: 1, market: '1', stkcode: '600000', stktype: '0', stkholdqty: 100, costprice: 10 };
 const settled = () => new Promise((resolve) => setImmediate(resolve));
 
-function valuesOf(held: readonly TradeRow[], rates = { mid: 0 }) {
+function valuesOf(held: readonly TradeRow[], rates = { mid: 0 }, query = async (): Promise<TradeRow[]> => []) {
   const clock = new ManualClock();
   const answers: ((prices: readonly TradeRow[] | undefined) => void)[] = [];
   const changes = new Emitter<Iterable<TradeRow>>();
@@ -22,7 +22,7 @@ function valuesOf(held: readonly TradeRow[], rates = { mid: 0 }) {
     records: { all: () => held, onChange: changes.event, onNote: notes.event },
     ...{
       onQuote: quotes.event,
-      query: async () => [],
+      query,
       loadBonds: async () => {},
       loadFutures: async () => {},
     },
@@ -101,6 +101,21 @@ test('futures are worth what they were settled at: yesterday where nobody has tr
   expect(profits).toEqual([-6000, 6000, 3000]);
   // from the price that stands beside it
   expect(values.of({ ...contract, kid: 'other', ft_holdprice: 4004 })).toMatchObject({ costPrice: 4004, profit: 600 });
+});
+
+test('what only the firm has a price for is worth what it says now, and not what it said first; a live price counts more', async () => {
+  let price = 1.5;
+  const future = { ...row, market: 'F', stkcode: 'IF2701' };
+  const quotesOf = async () =>
+    [future, row].map((one) => ({ market: one.market, stkcode: one.stkcode, lastprice: price }));
+  const { clock, values, quotes } = valuesOf([future, row], undefined, quotesOf);
+  values.watch();
+  quotes.fire({ market: row.market, stkcode: row.stkcode, lastprice: 12 });
+  await values.refresh();
+  price = 1.6;
+  await values.refresh();
+  clock.advance(1000);
+  expect([future, row].map((one) => values.of(one).last)).toEqual([1.6, 12]);
 });
 
 test('a holding that is gone doesn’t come back with the next price', async () => {

@@ -54,6 +54,8 @@ export class HoldingValues {
   private readonly prices = new Map<string, TradeRow>();
   /** The records of each security. */
   private readonly held = new Map<string, Set<TradeRow>>();
+  /** Securities whose price is the firm's own: no live one has come. */
+  private readonly unquoted = new Set<string>();
   /** Securities that a look at the prices was answered for. */
   private readonly looked = new Set<string>();
   private readonly due = new Set<TradeRow>();
@@ -243,9 +245,11 @@ export class HoldingValues {
     if (this.note !== note) this.notes.fire();
   }
 
-  private takePrices(quotes: readonly TradeRow[]): void {
+  private takePrices(quotes: readonly TradeRow[], isLive = true): void {
     for (const quote of quotes) {
       const key = keyOf(quote);
+      if (isLive) this.unquoted.delete(key);
+      else this.unquoted.add(key);
       const rows = this.held.get(key);
       if (!rows) continue;
       const before = this.prices.get(key);
@@ -259,7 +263,11 @@ export class HoldingValues {
 
   /** The firm's own prices stand in where there are no live ones: these are newer. */
   private takeOthers(quotes: readonly TradeRow[]): void {
-    this.takePrices(quotes.filter((quote) => !this.prices.has(keyOf(quote)) || this.lost.has(keyOf(quote))));
+    const isMeant = (key: string) => !this.prices.has(key) || this.unquoted.has(key) || this.lost.has(key);
+    this.takePrices(
+      quotes.filter((quote) => isMeant(keyOf(quote))),
+      false,
+    );
   }
 
   private revalue(rows: readonly TradeRow[]): void {
