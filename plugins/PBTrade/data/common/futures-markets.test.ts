@@ -31,3 +31,14 @@ test('who follows a contract hears why no price comes: first of the line, then o
   markets.receive('F', 'IF2701', { lastprice: '4000' });
   expect(onQuote).toHaveBeenCalledTimes(3);
 });
+
+test('a price of another day brings nothing of the day before: no limits, and no basis', () => {
+  const markets = new FuturesMarkets({ clock: new ManualClock(0), subscribe: () => ({ dispose() {} }) });
+  const onQuote = vi.fn();
+  markets.follow('F', 'IF2701', onQuote, () => {});
+  markets.receive('F', 'IF2701', { busidate: 20270104, updatetime: 145900, lastprice: 4000, maxrisevalue: 4400 });
+  markets.receive('F', 'IF2701', { basis: 12, isvalidbasis: '1' });
+  expect(onQuote.mock.lastCall).toMatchObject([{ lastprice: 4000, basis: 12, maxrisevalue: 4400 }]);
+  markets.receive('F', 'IF2701', { busidate: 20270105, updatetime: 92900, lastprice: 4100 });
+  expect(Object.keys(onQuote.mock.lastCall![0]).filter((name) => /basis|max/.test(name))).toEqual([]);
+});

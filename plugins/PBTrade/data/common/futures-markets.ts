@@ -4,6 +4,7 @@ import {
   type Disposable,
   numberOf,
   type TradeRow,
+  textOf,
   toDisposable,
   withTime,
 } from '@ob/trade';
@@ -64,7 +65,8 @@ export class FuturesMarkets {
   receive(market: string, stkcode: string, row: TradeRow): void {
     const stream = this.markets.get(market);
     if (!stream) return;
-    const quote = { ...stream.quotes.get(stkcode), ...quoteOf(row), market, stkcode, code: stkcode, isOld: false };
+    const [known, told] = [stream.quotes.get(stkcode), quoteOf(row)];
+    const quote = { ...(isOfSameDay(known, told) && known), ...told, market, stkcode, code: stkcode, isOld: false };
     stream.quotes.set(stkcode, quote);
     if (!hasPrice(quote)) return;
     for (const follower of stream.followers) if (follower.stkcode === stkcode) follower.onQuote(quote);
@@ -97,6 +99,10 @@ export class FuturesMarkets {
 
 /** A basis may come before the price. By itself it would make the one that is shown look new. */
 const hasPrice = (quote: CachedQuote | undefined): quote is CachedQuote => quote?.lastprice !== undefined;
+
+/** Yesterday's limits and settlement are none of today. What tells no day, as a basis, is of the same. */
+const isOfSameDay = (known: TradeRow | undefined, { busidate: day }: TradeRow) =>
+  !day || !known?.['busidate'] || textOf(known['busidate']) === textOf(day);
 
 const figures =
   /^((last|open|close|high|low|avg|presett|sett|buy|sale)price\d?|(buy|sale)volume\d|max(rise|down)value|volume|amount|basis)$/;
