@@ -319,6 +319,23 @@ it('has securities, futures and options as they are on another day, and so have 
   expect(asked(PB_LBM.QUERY_STOCK_INFO).filter(({ market, stkcode }) => market === '1' && !stkcode)).toHaveLength(1);
 });
 
+it('goes by the parameters that administrators have set since the login, and begins quotes anew only when some are others', async () => {
+  const params = [{ paramid: 911932, paramvalue: '0' }];
+  let isLate = false;
+  const { cache, login, events } = open({ [PB_LBM.SYS_PARAM]: () => (isLate ? undefined : structuredClone(params)) });
+  await login();
+  const count = () => events.splice(0).filter((event) => event === 'sys.params.loaded').length;
+  expect(count()).toBe(1);
+  await cache.renewSettings();
+  expect(count()).toBe(0);
+  params[0]!.paramvalue = '1';
+  isLate = true;
+  await expect(cache.renewSettings()).rejects.toThrow();
+  isLate = false;
+  await cache.renewSettings();
+  expect([cache.sysParamValue(911932), count()]).toEqual(['1', 1]);
+});
+
 it('shows as suspended what the exchanges have suspended since the list of securities was made', async () => {
   const { cache, login } = open({
     [PB_LBM.QUERY_STOCK_INFO]: ({ market }) => ['1', '2'].map((code) => stock(String(market), code, { stopflag: 'F' })),

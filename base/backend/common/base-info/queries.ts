@@ -87,15 +87,40 @@ export class BaseQueries extends SecurityLoads {
 
   async querySysParams(params: TradeRow = {}, isLogging = false): Promise<TradeRow[]> {
     const { data } = await this.query(PB_LBM.SYS_PARAM, params, isLogging);
+    const told = this.takeSysParams(data);
+    this.host.emit(MSG_EVENTS.sysParamsLoaded, { sysParam: this.data.sysParam });
+    return told;
+  }
+
+  /** Without those that are kept secret. */
+  private takeSysParams(rows: readonly TradeRow[]): TradeRow[] {
     const told: TradeRow[] = [];
-    for (const row of data) {
+    for (const row of rows) {
       const id = Number(row['paramid']);
       if (secretParams.has(id)) this.secrets.set(id, textOf(row['paramvalue']));
       else told.push(row);
     }
     for (const row of told) if (row['paramid']) this.data.sysParam[textOf(row['paramid'])] = row;
-    this.host.emit(MSG_EVENTS.sysParamsLoaded, { sysParam: this.data.sysParam });
     return told;
+  }
+
+  /**
+   * What administrators have set since the login: parameters that orders go by, names of codes, hours of trade. Nobody tells of
+   * changes. It throws when some of it didn't come.
+   */
+  async renewSettings(): Promise<void> {
+    const { errcode, data } = await this.query(PB_LBM.SYS_PARAM, {}, false);
+    const before = JSON.stringify(this.data.sysParam);
+    if (!errcode) this.takeSysParams(data);
+    const { sysParam } = this.data;
+    // quotes and heartbeats begin anew with them
+    if (JSON.stringify(sysParam) !== before) {
+      this.copy((mirror) => mirror.sysParam.setAllSysParam.mutate(Object.values(sysParam)));
+      this.host.emit(MSG_EVENTS.sysParamsLoaded, { sysParam });
+    }
+    const hours = await this.queryContinuousAuctionTime();
+    const hasNames = await this.loadDict(this.isOn(SYS_PARAMS.QUERY_DICT_FROM_BACKEND));
+    if (errcode || hours.errcode || !hasNames) throw new Error('some settings are as they were the day before');
   }
 
   /** Passwords as they are by now: administrators change them. Answers whether they came. */
@@ -125,17 +150,20 @@ export class BaseQueries extends SecurityLoads {
 
   queryDictFromServer(isLogging = false, loadAllFromBackend = false): Promise<boolean> {
     const funcid = PB_LBM.QUERY_DICT;
-    const load = this.whole.run(String(funcid), async () => {
-      const file = loadAllFromBackend ? undefined : await this.queryFromCDN(this.data.baseInfoCDNConfig[funcid]);
-      const params = loadAllFromBackend ? {} : { loadlevel: 'E' };
-      const table = file ?? (await this.ask(funcid, params, { timeout: LARGE }));
-      if (!table) return false;
-      const rows = recordsOfTable(table) as unknown as DictRow[];
-      this.host.initDict(rows);
-      this.copy((mirror) => mirror.serverDict.init.mutate(rows));
-      return true;
-    });
+    const load = this.whole.run(String(funcid), () => this.loadDict(loadAllFromBackend));
     return this.loadingList.during(isLogging, funcid, load, Boolean);
+  }
+
+  private async loadDict(isFromBackend: boolean): Promise<boolean> {
+    const funcid = PB_LBM.QUERY_DICT;
+    const file = isFromBackend ? undefined : await this.queryFromCDN(this.data.baseInfoCDNConfig[funcid]);
+    const params = isFromBackend ? {} : { loadlevel: 'E' };
+    const table = file ?? (await this.ask(funcid, params, { timeout: LARGE }));
+    if (!table) return false;
+    const rows = recordsOfTable(table) as unknown as DictRow[];
+    this.host.initDict(rows);
+    this.copy((mirror) => mirror.serverDict.init.mutate(rows));
+    return true;
   }
 
   async queryFunds(params: TradeRow = {}, isLogging = false): Promise<LbmResult> {

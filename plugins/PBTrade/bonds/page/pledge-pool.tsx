@@ -18,6 +18,7 @@ import { ListPanel, ShowMessageBox } from '@ob/ui';
 import { useEffect } from 'react';
 import { pledgeEditing } from '../../confirm-popups/common/bond-pledge';
 import { Config } from '../../confirm-popups/page/config';
+import { dayLists } from '../../data/page/day-lists';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
@@ -117,7 +118,11 @@ const describe = () => {
 export function PledgePool({ toolbar }: { toolbar: Element | null }) {
   const page = tradePage('bond.pledgeRepo', describe);
   useEffect(() => {
-    void pledge.load().then(() => page.reload());
+    const read = () => pledge.load().then(() => page.reload());
+    void read();
+    // they count for another sum each day
+    dayLists.add(read);
+    return () => void dayLists.delete(read);
   }, [page]);
   return (
     <ListPanel

@@ -31,6 +31,13 @@ export class HKPriceSteps {
     return this.loading;
   }
 
+  /** Exchanges change them from a day on. Where nobody has needed them, nobody asks. */
+  async renew(): Promise<void> {
+    if (!this.loading) return;
+    this.loading = undefined;
+    await this.load();
+  }
+
   /** The step at a price; 0 elsewhere, and where none is known. */
   of(market: string, stkcode: string, price: unknown): number {
     if (!isHKMarket(market)) return 0;

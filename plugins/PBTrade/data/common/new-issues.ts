@@ -71,6 +71,12 @@ export class NewIssues {
     await Promise.all([this.load(), this.host.loadShareholders()]);
   }
 
+  /** The firm has begun with the day: at midnight it knew nothing of it. It throws when it doesn't tell the issues now. */
+  async morning(): Promise<void> {
+    await this.renew();
+    if (this.fault) throw new Error(this.fault);
+  }
+
   /** Called every now and then: at midnight another day's issues and quotas begin. */
   followDay(): void {
     if (this.day && this.day !== this.now()) void this.load();

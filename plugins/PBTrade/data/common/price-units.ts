@@ -13,11 +13,16 @@ const defaults: Readonly<Record<string, Readonly<Record<string, PriceUnit>>>> = 
   [marketType.sz]: { '@': standard },
 };
 
-/** Asked once for each bond and way of trading it. */
+/** Asked once a day for each bond and way of trading it. */
 export class PriceUnits {
   private readonly known = new Map<string, PriceUnit>();
 
   constructor(private readonly ask: Ask) {}
+
+  /** Another day has begun. */
+  forget(): void {
+    this.known.clear();
+  }
 
   defaultOf(market: string, tradingtype: string): PriceUnit {
     return defaults[market]?.[tradingtype] ?? defaults[market]?.['@'] ?? standard;

@@ -21,6 +21,7 @@ import {
   textOf,
   valuedSource,
 } from '@ob/trade';
+import { dayLists } from '../../data/page/day-lists';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { byDay } from '../../lists/common/by-day';
 import type { SearchFilterKey } from '../../lists/common/filters';
@@ -61,6 +62,9 @@ const shorts = new ShortPositions({
   today: () => Number(firmToday()),
 });
 const shortValues = new HoldingValues({ ...valueSources, records: shorts });
+dayLists.add(() => shorts.renew());
+// bonds are valued anew each day, and lists of holdings stay open
+dayLists.add(() => values.refresh());
 
 /** All holdings with what they are worth, for lists of some of them. */
 export const valuedHoldings = (actions: readonly ListAction[]): HoldingsHost =>

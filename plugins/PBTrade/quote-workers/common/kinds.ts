@@ -48,6 +48,7 @@ export const RT: MachineKind = {
     return buildTopic('q', 'rt', exchangeToStr(exchange), code, QuoteScene[fields['scene'] as number]);
   },
   // static information comes with answers, not with pushes
+  isOfDay: true,
   latest: (before, after) => ('info' in before ? { info: before.info, ...after } : after),
   // the window makes a record of it, as far as anybody reads one
   merge(machine, { clock }) {

@@ -27,6 +27,8 @@ export interface MachineKind {
   header?(props: Props, client: QuoteClient): Partial<Header>;
   /** With `subscribe`, the server pushes changes under this topic. */
   topic?(fields: Props): string;
+  /** Its answers tell what holds for a day, and pushes don't. */
+  isOfDay?: boolean;
   /** With `subscribe`, the request is repeated after so many milliseconds. */
   every?(props: Props, client: QuoteClient): number;
   /** Of two that were not told yet only this one is: what remains of them. */
@@ -118,6 +120,11 @@ export class Machine implements Disposable {
   /** Asks for what pushes don't bring. They go on whatever becomes of it, so that nobody hears of a failure. */
   refresh(): void {
     if (!this.connect.isOffline && this.waitsSince === undefined) this.send(true);
+  }
+
+  /** Another day has begun, and nothing may have been pushed yet. */
+  beginDay(): void {
+    if (this.kind.isOfDay && this.isLasting) this.refresh();
   }
 
   dispose(): void {

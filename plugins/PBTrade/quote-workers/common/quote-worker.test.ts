@@ -262,3 +262,14 @@ it.each([
 ])('finds the quote servers in %o', (start, sites) => {
   expect(quoteSites(start).map(({ NAME, HOST, PORT }) => `${NAME} ${HOST}:${PORT}`)).toEqual(sites);
 });
+
+it('asks for the price limits of a new day, also of what nobody has traded yet', async () => {
+  const { clock, servers, ask, exchanges } = worker();
+  ask('rt-request', JSON.stringify({ id: 'b', exchange: 101, code: '600000' }));
+  ask('rt-request', JSON.stringify({ id: 'c', exchange: 101, code: '600001', subscribe: false }));
+  await clock.advanceAsync(0);
+  const { line } = servers;
+  for (const asked of line().take()) if (asked.message === 'RTReq') line().answer(asked, { quote: { data: {} } });
+  ask('begin-day', undefined);
+  expect(exchanges()).toEqual([101]);
+});

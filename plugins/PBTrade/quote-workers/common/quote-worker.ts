@@ -143,6 +143,9 @@ class QuoteWorker {
     switch (type) {
       case 'sdk-destroy':
         return this.end(id);
+      case 'begin-day':
+        for (const machine of this.machines.values()) machine.beginDay();
+        return;
       case 'site-authggt':
         return void this.authGGT(fields['uid']);
       case 'site-info-request':

@@ -1,11 +1,12 @@
 import { env } from '@ob/common';
 import { readText } from '@ob/node';
-import { CacheStore, firmClock, firmToday, host, MsgManager, User, userLogs } from '@ob/renderer';
-import { followDayLists, isTradeDay, systemClock, textOf } from '@ob/trade';
+import { CacheStore, firmToday, host, MsgManager, quoteLine, User, userLogs } from '@ob/renderer';
+import { isTradeDay, PB_MENU, type Renew, systemClock, textOf } from '@ob/trade';
 import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
+import { dayLists, followDays } from '../../data/page/day-lists';
 import { followInstructions } from '../../data/page/instr-index';
-import { accountLoads, exchangeRates } from '../../data/page/trade-data';
+import { accountLoads, exchangeRates, hkPriceSteps, newIssues, priceUnits } from '../../data/page/trade-data';
 import { startExports } from '../../exports/page/export-service';
 import { startTaskExport } from '../../exports/page/task-export';
 import { tellOfAwaited } from '../../fasttrade/page/awaited-cancels';
@@ -52,19 +53,21 @@ export function startServices(): void {
     }),
   );
   const { repo } = orderRulesRegistry.bond;
-  host.pluginStore.ownedBy('PBTrade').add(
-    followDayLists({
-      ...{ clock: systemClock, now: () => firmClock.now(), isWanted: () => Boolean(host.loginInfo.getTradeLoginId()) },
-      lists: [
-        () => CacheStore.beginDay(),
-        () => CacheStore.renewSecurities(),
-        () => exchangeRates.renew(),
-        () => repo.renew(),
-        () => accountLoads.renewMargins(),
-        () => accountLoads.renewCreditLists(),
-      ],
-    }),
-  );
+  const lists: readonly Renew[] = [
+    () => CacheStore.renewSettings(),
+    () => exchangeRates.renew(),
+    () => repo.renew(),
+    () => accountLoads.renewMargins(),
+    () => accountLoads.renewCreditLists(),
+    // who may not subscribe may not be told, however often he asks
+    () => (User.hasMenu(PB_MENU.IPO_INST) ? newIssues.morning() : newIssues.renew()),
+    () => hkPriceSteps.renew(),
+    async () => priceUnits.forget(),
+    // price limits of what nobody trades until noon
+    async () => quoteLine.send('begin-day'),
+  ];
+  for (const renew of lists) dayLists.add(renew);
+  host.pluginStore.ownedBy('PBTrade').add(followDays());
   const warn = () => {
     checkFixUserFilter();
     checkInitFinished();

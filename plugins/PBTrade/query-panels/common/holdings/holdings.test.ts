@@ -224,6 +224,12 @@ test('short positions: what contracts owe and what counters want back are one ro
       ...{ [F.FN_EX_SHORT_EXPIRE_QTY]: 150, [F.FN_EX_STK_HOLD_QTY]: 20 },
     },
   ]);
+  // other loans fall due in the morning
+  gap = 80;
+  await shorts.renew();
+  expect([...shorts.all()]).toMatchObject([{ [F.FN_SHORT_AMOUNT]: 80 }]);
+  gap = 50;
+  await shorts.renew();
   held = 320;
   tellHolding([{ projectid: 1, market: '1', stkcode: '600001' }]);
   const shown = () => [...shorts.all()][0]![F.FN_EX_STK_HOLD_QTY];

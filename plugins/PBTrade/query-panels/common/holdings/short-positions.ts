@@ -98,6 +98,14 @@ export class ShortPositions implements LiveRecords {
     });
   }
 
+  /** What falls due is another sum each day. Who has never looked needs none. It throws when no counter answers. */
+  async renew(): Promise<void> {
+    if (!this.gaps.size && !this.failed.size) return;
+    await this.refresh();
+    const { size } = this.failed;
+    if (size && size >= this.host.accounts().length) throw new Error('the gaps are those of the day before');
+  }
+
   /** Asks the counters. An account whose counter fails keeps what was known of it. */
   async refresh(isMeant: (account: Account) => boolean = () => true): Promise<void> {
     this.update();

@@ -1,0 +1,24 @@
+import { CacheStore, firmClock, firmToday, host } from '@ob/renderer';
+import { type Disposable, followDayLists, isTradeDay, type Renew, systemClock } from '@ob/trade';
+import { tellTrouble } from './tell-trouble';
+
+const securities: readonly Renew[] = [() => CacheStore.beginDay(), () => CacheStore.renewSecurities()];
+
+/**
+ * What is read anew each morning, in this order: terminals stay on overnight, and users log in before the firm has published
+ * what holds today. Whoever keeps something that another day changes adds how that is read. It rejects when it should be tried again.
+ */
+export const dayLists = new Set<Renew>(securities);
+
+export const followDays = (): Disposable =>
+  followDayLists({
+    ...{ clock: systemClock, now: () => firmClock.now(), isWanted: () => Boolean(host.loginInfo.getTradeLoginId()) },
+    lists: dayLists,
+    tellOld(left) {
+      if (!left.some((one) => securities.includes(one)) || !isTradeDay(CacheStore.data.tradeCalendar, firmToday()))
+        return;
+      tellTrouble(
+        '今日的证券信息尚未全部取得，涨跌停价、数量限制和应计利息等可能仍是上一交易日的。正在继续获取，下单前请核对。',
+      );
+    },
+  });
