@@ -153,3 +153,18 @@ it('wants a source for tomorrow from tomorrow on, with nothing that was said of 
   expect(await apply.form.submit()).toBe(true);
   expect(apply.form.values).toMatchObject({ beginDate: '20240105', demandNum: '' });
 });
+
+it('wants nothing from yesterday on when it has stood open overnight, and has the rates of the day beside those that were typed', async () => {
+  const { asked, desk } = lender();
+  let today = '20240105';
+  const apply = new LendingApplyForm({ ...desk, days: { ...days, today: () => today } }, { clientId: '1', stock });
+  await asked[0]!.answer(0.07);
+  apply.tick('7', true);
+  apply.type('7', { rate: '9' });
+  today = '20240108';
+  const begun = apply.beginDay();
+  await asked[1]!.answer(0.08);
+  await begun;
+  const [, week, fortnight] = apply.form.values.durations;
+  expect([apply.form.values.beginDate, week!.rate, week!.lastRate, fortnight!.rate]).toEqual([today, '9', '8', '8']);
+});

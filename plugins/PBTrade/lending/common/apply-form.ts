@@ -211,6 +211,22 @@ export class LendingApplyForm {
     await this.askRates(this.form.values.durations.filter(({ duration }) => duration));
   }
 
+  /**
+   * A form that stays open overnight: nothing can be had from yesterday on, and the lender may ask for something else. What its
+   * user has said himself stays.
+   */
+  async beginDay(): Promise<void> {
+    const { days } = this.desk;
+    const { beginDate } = this.form.values;
+    if (beginDate && beginDate < days.today()) this.form.set({ beginDate: firstDay('T0', days) });
+    const typed = new Set(this.typed);
+    await this.askRates(
+      this.form.values.durations.filter(({ duration }) => duration),
+      ({ value }) => typed.has(value),
+    );
+    for (const value of typed) this.typed.add(value);
+  }
+
   /** The same for the term whose days are typed. */
   async handleOtherRateQuery(): Promise<void> {
     await this.askRates(this.form.values.durations.filter(({ value, duration }) => value === OTHERS && duration));

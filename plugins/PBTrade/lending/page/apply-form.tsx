@@ -3,6 +3,7 @@ import { Button, followOutcomes, Popup, SubmitButton, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { dayLists } from '../../data/page/day-lists';
 import { CODE_KEY } from '../../order-entry/page/code-field';
 import { type ApplyStart, LendingApplyForm } from '../common/apply-form';
 import type { LendingOutcome } from '../common/connector';
@@ -47,7 +48,12 @@ export const ApplyPanel = observer(function ApplyPanel() {
       flushSync(() => void apply.take(chosen));
       apply.form.focus('demandNum');
     });
-    return () => listening.dispose();
+    const beginDay = () => apply.beginDay();
+    dayLists.add(beginDay);
+    return () => {
+      dayLists.delete(beginDay);
+      listening.dispose();
+    };
   }, [apply]);
   useShortcuts({
     [CODE_KEY]() {

@@ -149,6 +149,11 @@ export class CreditContractSelectStore implements ListSource {
     return watching;
   }
 
+  /** What counters keep to themselves, as it is now: interest of another day is owed. */
+  renew(): Promise<void> {
+    return this.query();
+  }
+
   open(target: SourceTarget) {
     this.target = target;
     target.rows.replace([...this.offered.values()]);

@@ -62,12 +62,17 @@ export class CounterReturns {
     this.waiting = this.question && this.clock.after(PAUSE, () => this.query(this.question!, asked));
   }
 
+  /** Interest of another day is owed. */
+  renew(): void {
+    if (this.question) this.ask(this.question, false);
+  }
+
   /** Less is owed once an order of the account has brought something. Nobody pushes that: it is asked for again. */
   watch(): Disposable {
     let waiting: Disposable | undefined;
     const again = () => {
       waiting = undefined;
-      if (this.question) this.ask(this.question, false);
+      this.renew();
     };
     const following = this.orders.on(storeEvent.CalcOrderChange, (changed) => {
       if (waiting || !this.question) return;

@@ -28,6 +28,7 @@ import {
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
+import { dayLists } from '../../data/page/day-lists';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { useLoaded } from '../../data/page/use-loaded';
 import { perUser, useUser } from '../../data/page/user';
@@ -51,17 +52,19 @@ import './public-fund.css';
 const NAME = '场外基金';
 const { fundManage } = orderRulesRegistry;
 
-const storeOf = perUser(
-  () =>
-    new PublicFundSubscription({
-      ...{ ask, order },
-      account: (projectid) => tradeCacheStore.asset(projectid),
-      holding: (projectid, market, stkcode) => tradeCacheStore.holding(projectid, market, stkcode),
-      // who signs for a client whose password the firm doesn't have has signed in vain
-      serves: (account) => serves(account) && (!User.isFreeAccoutUser() || canTrade(account, { isAgency: true })),
-      search: (text) => CacheStore.searchStocks(text, { limit: 50, filter: ({ market }) => market === marketType.CW }),
-    }),
-);
+const storeOf = perUser(() => {
+  const store = new PublicFundSubscription({
+    ...{ ask, order },
+    account: (projectid) => tradeCacheStore.asset(projectid),
+    holding: (projectid, market, stkcode) => tradeCacheStore.holding(projectid, market, stkcode),
+    // who signs for a client whose password the firm doesn't have has signed in vain
+    serves: (account) => serves(account) && (!User.isFreeAccoutUser() || canTrade(account, { isAgency: true })),
+    search: (text) => CacheStore.searchStocks(text, { limit: 50, filter: ({ market }) => market === marketType.CW }),
+  });
+  // what a product takes from each client, and whether it does, may be another today
+  dayLists.add(() => store.load());
+  return store;
+});
 
 /** Signed for first, where somebody has to; then asked about. */
 async function order(store: PublicFundSubscription): Promise<void> {
