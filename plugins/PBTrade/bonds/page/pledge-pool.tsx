@@ -121,8 +121,12 @@ export function PledgePool({ toolbar }: { toolbar: Element | null }) {
     const read = () => pledge.load().then(() => page.reload());
     void read();
     // they count for another sum each day
-    dayLists.add(read);
-    return () => void dayLists.delete(read);
+    const renew = async () => {
+      loadFigures();
+      await read();
+    };
+    dayLists.add(renew);
+    return () => void dayLists.delete(renew);
   }, [page]);
   return (
     <ListPanel

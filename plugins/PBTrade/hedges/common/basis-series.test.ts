@@ -21,6 +21,24 @@ test('a basis that holds no more is not shown as the last one', () => {
   expect(series.points.map(({ basis }) => basis)).toEqual([1, undefined, 4]);
 });
 
+test('highest and lowest are those of the day, also for who stays on overnight', () => {
+  const clock = new ManualClock(new Date(2027, 0, 4, 14, 59).getTime());
+  const contract = { market: 'F', stkcode: 'IF2601' };
+  let tell = (_quote: CachedQuote) => {};
+  const follow = (_stock: unknown, onQuote: typeof tell) => {
+    tell = onQuote;
+    return toDisposable(() => {});
+  };
+  const series = new BasisSeries(contract, { follow }, clock);
+  tell({ ...contract, isvalidbasis: '1', basis: 90 });
+  clock.advance(19 * 3_600_000);
+  for (const basis of [3, 5]) {
+    clock.advance(1000);
+    tell({ ...contract, isvalidbasis: '1', basis });
+  }
+  expect(series.range).toEqual({ low: 3, high: 5 });
+});
+
 test('a clock that is set back leaves no line that runs backwards', () => {
   const clock = new ManualClock(10_000);
   const contract = { market: 'F', stkcode: 'IF2601' };

@@ -63,10 +63,14 @@ export class BasisSeries implements Disposable {
   private add(basis: number | undefined): void {
     const time = Math.floor(this.clock.now() / STEP) * STEP;
     while (this.points.length && this.points.at(-1)!.time >= time) this.points.pop();
+    // highest and lowest are the day's
+    if (this.points.length && !isSameDay(this.points[0]!.time, time)) this.points.length = 0;
     this.points.push({ time, basis });
     if (this.points.length > MOST) this.points.shift();
   }
 }
+
+const isSameDay = (one: number, other: number) => new Date(one).toDateString() === new Date(other).toDateString();
 
 export interface BasisPicture {
   /** Of the line, as SVG writes it. */
