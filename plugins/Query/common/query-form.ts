@@ -114,7 +114,7 @@ function fieldsOf(host: QueryFormHost): { readonly [N in CommonField]-?: QueryFi
 /** Days, of which another system has the earlier ones: the user is told from which day on. */
 export const splitDates = (host: QueryFormHost & { splitDate(): string }): QueryField => ({
   ...fieldsOf(host).dates,
-  ...{ kind: 'splitDates', props: { splitDate: host.splitDate() } },
+  ...{ kind: 'splitDates', props: () => ({ splitDate: host.splitDate() }) },
   // half of them would look like all
   validators: [(dates: QueryValues['dates']) => sideOf(dates, host.splitDate()) === 'across' && '请选择正确的日期区间'],
 });

@@ -47,9 +47,10 @@ export class ViewCache extends CacheStore {
   }
 
   /** The window knows them as they are on another day. */
-  override reloadSecurities(): Promise<boolean> {
+  override async reloadSecurities(): Promise<boolean> {
     this.searches.clear();
-    return super.reloadSecurities();
+    const loads = [super.reloadSecurities(), this.reloadBonds()];
+    return (await Promise.all(loads)).every(Boolean);
   }
 
   private async searchInWindow(keyword: string, options: SentSearch): Promise<void> {

@@ -42,15 +42,21 @@ export function markOf(row: TradeRow, read: ReadMarks): '' | 'new' | 'change' {
 /** Its last change, or when it was told first: as YYYYMMDDhhmmss. */
 const toldAt = (row: TradeRow) => numberOf(row[F.FN_MODIFYTIME]) || numberOf(row['directtime']) || 0;
 
-export const isOverdue = (row: TradeRow): boolean =>
-  numberOf(row[F.FN_DAYS_REST]) < 0 && !(numberOf(row[F.FN_MATCHRATE]) >= 100);
-
 const hasDeadline = (row: TradeRow) => numberOf(row[F.FN_DEADLINE]) > 0;
+
+/** The days that are left were counted when it was told: on a terminal that stays on overnight they are too many. */
+export function isOverdue(row: TradeRow, today: string): boolean {
+  const isPast = hasDeadline(row) && numberOf(row[F.FN_DEADLINE]) < Number(today);
+  return (isPast || numberOf(row[F.FN_DAYS_REST]) < 0) && !(numberOf(row[F.FN_MATCHRATE]) >= 100);
+}
+
 const isUrgent = (row: TradeRow) =>
   hasDeadline(row) && numberOf(row[F.FN_DAYS_REST]) < 2 && !(numberOf(row[F.FN_MATCHRATE]) >= 100);
 
 export interface IntentionHost extends RowHost {
   readonly source: ListDescription['source'];
+  /** yyyyMMdd */
+  today(): string;
   /** How many decimals the price of a row has. */
   decimals(row: TradeRow): number;
   /** Takes an intention into the form. */
@@ -93,6 +99,7 @@ const columnsFor = (decimals: IntentionHost['decimals']) =>
 
 export function intentionList(host: IntentionHost): ListDescription<SearchFilterKey> {
   const of = (row: TradeRow) => (host.account(row[F.FN_PROJECTID]) ?? {}) as TradeRow;
+  const isOver = (row: TradeRow) => isOverdue(row, host.today());
   return {
     name: 'intention-gird',
     source: host.source,
@@ -107,8 +114,8 @@ export function intentionList(host: IntentionHost): ListDescription<SearchFilter
       [F.FN_FINISH_PERCENT]: (row) => `${formatQty(executed(row))}/${formatQty(row[F.FN_ADVICEQTY] || 0)}`,
       [F.FN_DAYS_REST]: (row) => (hasDeadline(row) ? row[F.FN_DAYS_REST] : ''),
       [F.FN_DEADLINE]: (row) =>
-        isOverdue(row) ? statusTexts[STATUS.expired] : hasDeadline(row) ? textOf(row[F.FN_DEADLINE]) : '',
-      [F.FN_AGENT_STATUS]: (row) => statusTexts[isOverdue(row) ? STATUS.expired : textOf(row[F.FN_AGENT_STATUS])] ?? '',
+        isOver(row) ? statusTexts[STATUS.expired] : hasDeadline(row) ? textOf(row[F.FN_DEADLINE]) : '',
+      [F.FN_AGENT_STATUS]: (row) => statusTexts[isOver(row) ? STATUS.expired : textOf(row[F.FN_AGENT_STATUS])] ?? '',
       [F.FN_MODIFYOPERNAME]: (row) =>
         textOf(row[numberOf(row[F.FN_MODIFYOPERID]) ? F.FN_MODIFYOPERNAME : F.FN_DIRECTOPERNAME]),
       [F.FN_INSTRTYPE]: (row) => captionText(Dict.instr_sub_type_const_cn, row[F.FN_INSTRTYPE]),
@@ -129,8 +136,7 @@ export function intentionList(host: IntentionHost): ListDescription<SearchFilter
     cellClass(field, row) {
       if (field === F.FN_BSFLAG_S) return `${getBsflagColor(row, 'instr')} text-left`;
       if (field === F.FN_DAYS_REST) return `${isUrgent(row) ? 'red' : 'white'} data`;
-      if (field === F.FN_DEADLINE || field === F.FN_AGENT_STATUS)
-        return `${isOverdue(row) ? 'red' : 'white'} text-left`;
+      if (field === F.FN_DEADLINE || field === F.FN_AGENT_STATUS) return `${isOver(row) ? 'red' : 'white'} text-left`;
       return numbers.has(field) ? 'white data' : 'white text-left';
     },
     filters: ['unfinishedIntention', 'intentionSide', 'intentionFunds', 'stock'],

@@ -194,7 +194,10 @@ test.each([
 });
 
 test('what is done is never overdue', () => {
-  expect([99, 100].map((matchrate) => isOverdue({ matchrate, days_rest: -1 }))).toEqual([true, false]);
+  const today = '20270105';
+  expect([99, 100].map((matchrate) => isOverdue({ matchrate, days_rest: -1 }, today))).toEqual([true, false]);
+  // told yesterday, on its last day
+  expect([20270104, 20270105].map((deadline) => isOverdue({ deadline, days_rest: 0 }, today))).toEqual([true, false]);
 });
 
 test('an order names the intention that it was made for, though another one was chosen before it, and has loaded since', async () => {

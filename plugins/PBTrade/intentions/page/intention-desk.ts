@@ -1,19 +1,22 @@
-import { CacheStore, host, User } from '@ob/renderer';
+import { CacheStore, firmToday, host, User } from '@ob/renderer';
 import {
   BusinessCatalog,
   BusinessType,
   Emitter,
   PBDicts as F,
   isRecord,
+  liveSource,
   type Stock,
   storeEvent,
+  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { openInForm } from '@ob/ui';
 import { algoSelection } from '../../algorithms/page/algo-selections';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { cacheSource, rowHost, tradePage } from '../../lists/page/list-host';
+import { byDay } from '../../lists/common/by-day';
+import { cacheRecords, rowHost, tradePage } from '../../lists/page/list-host';
 import type { AccountSelection, SendOrder } from '../../order-entry/common/contracts';
 import { creditDesk } from '../../order-entry/page/credit-desk';
 import { createOrderHost } from '../../order-entry/page/order-host';
@@ -64,13 +67,18 @@ const readMarks = (): ReadMarks => {
   return isRecord(read) ? (read as ReadMarks) : {};
 };
 
-const records = cacheSource(() => tradeCacheStore.getAdvice(), storeEvent.AdviceChange);
+const records = liveSource(
+  byDay(
+    cacheRecords(() => tradeCacheStore.getAdvice(), storeEvent.AdviceChange),
+    { clock: systemClock, today: firmToday },
+  ),
+);
 const INBOX = 'IntentionInbox';
 
 export const inbox = () =>
   tradePage(INBOX, () =>
     intentionList({
-      ...{ ...rowHost, source: records, open: openInForm((row) => void take(row)) },
+      ...{ ...rowHost, source: records, today: firmToday, open: openInForm((row) => void take(row)) },
       decimals: (row) => tradeCacheStore.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]))?.precision ?? 2,
       drawings: { [F.FN_UPDATETIME]: (row) => markedTime(row, readMarks()) },
     }),

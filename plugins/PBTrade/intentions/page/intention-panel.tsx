@@ -1,3 +1,4 @@
+import { firmToday } from '@ob/renderer';
 import {
   CashType,
   Dict,
@@ -80,7 +81,7 @@ const Details = observer(function Details({ order, advice }: { order: IntentionO
   void order.orderData;
   const held = tradeCacheStore.holding(projectid, market, stkcode)?.[F.FN_STKHOLDQTY];
   const money = tradeCacheStore.getFundProjectComb(projectid)?.[F.FN_T0INSASSETAVL];
-  const status = isOverdue(advice) ? STATUS.expired : textOf(advice[F.FN_AGENT_STATUS]);
+  const status = isOverdue(advice, firmToday()) ? STATUS.expired : textOf(advice[F.FN_AGENT_STATUS]);
   const rate = numberOf(advice[F.FN_MATCHRATE]);
   const facts: readonly (readonly [string, ReactNode])[] = [
     ['产品/账户', account && `${textOf(account['fundname'])}/${textOf(account['projectname'])}`],
