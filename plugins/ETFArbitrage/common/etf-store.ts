@@ -196,6 +196,12 @@ export class EtfStore {
     this.iopvChanges.fire();
   }
 
+  /** Another day has begun: values of the day before say nothing of this one. */
+  forgetIopvs(): void {
+    this.iopvs.clear();
+    this.iopvChanges.fire();
+  }
+
   getETFIopvCache(market: string, stkcode: string): TradeRow | undefined {
     return this.iopvs.get(`${market}:${stkcode}`);
   }

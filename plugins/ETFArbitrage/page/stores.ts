@@ -109,7 +109,9 @@ export const etfPanelStore = new EtfPanelStore({
 export const etfTagStore = new EtfTagStore(() => `${firmClock.now()}-${crypto.randomUUID().slice(0, 8)}`);
 export const etfProfits = new EtfProfits();
 export const dayNews = new DayNews(etfChannel, localRecords);
-export const etfMatchSummary = new EtfMatchSummaryStore({ clock: systemClock, ask, uid: () => User.PB_USERINFO.uid });
+export const etfMatchSummary = new EtfMatchSummaryStore({
+  ...{ clock: systemClock, ask, uid: () => User.PB_USERINFO.uid, today: firmToday },
+});
 
 /** Begins when the page knows what its window knows. */
 export function startStores(): void {
@@ -134,7 +136,13 @@ export function startStores(): void {
   etfChannel.onSilence((content) => toast({ type: 'error', content, duration: 15_000 }));
   for (const topic of ['ETFArbitrageProfitChange', 'ETFIOPVChange']) logTopicFilterSet.add(topic);
   // what each of them consists of is of the day
-  const lists = [() => etfStore.loadBaseInfo()];
+  const lists = [
+    async () => {
+      etfProfits.beginDay();
+      etfStore.forgetIopvs();
+    },
+    () => etfStore.loadBaseInfo(),
+  ];
   followDayLists({ clock: systemClock, now: () => firmClock.now(), isWanted: () => true, lists });
   viewApi.onShow(() => etfPanelStore.see(true));
   viewApi.onHide(() => etfPanelStore.see(false));

@@ -47,6 +47,13 @@ export class EtfProfits {
     if (rows.length) this.changes.fire(rows.map(({ stkid }) => textOf(stkid)));
   }
 
+  /** What was to be gained yesterday isn't any more, though nothing new has come yet. */
+  beginDay(): void {
+    const known = [...this.profits.keys()];
+    this.profits.clear();
+    if (known.length) this.changes.fire(known);
+  }
+
   of(stkid: string | undefined): EtfProfit | undefined {
     return stkid ? this.profits.get(stkid) : undefined;
   }

@@ -16,6 +16,8 @@ export interface MatchSummaryHost {
   readonly clock: Clock;
   readonly ask: Ask;
   uid(): unknown;
+  /** yyyyMMdd */
+  today(): string;
 }
 
 const EVERY = 10_000;
@@ -25,6 +27,7 @@ export class EtfMatchSummaryStore {
   private summary = new Map<string, MatchSummary>();
   private timer: Disposable | undefined;
   private isAsking = false;
+  private day = '';
   private readonly changes = new Emitter<void>();
   readonly onChange = this.changes.event;
   /** There was no answer yet. */
@@ -49,9 +52,12 @@ export class EtfMatchSummaryStore {
     this.timer = undefined;
   }
 
-  /** A failed or empty answer leaves what is known. */
+  /** A failed or empty answer leaves what is known of the day. */
   async refresh(): Promise<void> {
     if (this.isAsking) return;
+    const today = this.host.today();
+    if (this.day !== today) this.summary.clear();
+    this.day = today;
     this.isAsking = true;
     const { errcode, errmsg, data } = await this.host.ask(PB_LBM.ETF_MATCH_SUMMARY, { userid: this.host.uid() });
     this.isAsking = false;

@@ -68,6 +68,7 @@ test('what falls due on the next day is counted then, though nothing has happene
     { clock, today: () => today },
   );
   const due = new MatureCount('sh_repurchase', records, { today: () => today, settledOn: (day) => day }, clock);
+  due.clearAgreementNum();
   clock.advance(3_600_000);
   expect(due.count).toBe(0);
   today = '20260106';

@@ -9,7 +9,8 @@ const PAUSE = 200;
 /** How many contracts fall due today: it follows them until the user has looked at them. */
 export class MatureCount {
   count = 0;
-  private isSeen = false;
+  /** On which its user has looked at them: others fall due on another day. */
+  private seenOn = '';
   private planned: Disposable | undefined;
 
   constructor(
@@ -26,8 +27,12 @@ export class MatureCount {
 
   /** From now on the user knows. */
   clearAgreementNum(): void {
-    this.isSeen = true;
+    this.seenOn = this.days.today();
     runInAction(() => (this.count = 0));
+  }
+
+  private get isSeen(): boolean {
+    return this.seenOn === this.days.today();
   }
 
   private plan(): void {

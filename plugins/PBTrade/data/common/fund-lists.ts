@@ -89,6 +89,11 @@ export class FundLists {
     for (const row of rows) this.iopvs.set(`${row['market']}:${row['stkcode']}`, row);
   }
 
+  /** Those of the day before say nothing of this one. */
+  forgetIopvs(): void {
+    this.iopvs.clear();
+  }
+
   iopv(market: string, stkcode: string): TradeRow | undefined {
     return this.iopvs.get(`${market}:${stkcode}`);
   }

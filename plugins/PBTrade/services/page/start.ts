@@ -6,7 +6,14 @@ import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { dayLists, followDays } from '../../data/page/day-lists';
 import { followInstructions } from '../../data/page/instr-index';
-import { accountLoads, exchangeRates, hkPriceSteps, newIssues, priceUnits } from '../../data/page/trade-data';
+import {
+  accountLoads,
+  exchangeRates,
+  hkPriceSteps,
+  newIssues,
+  priceUnits,
+  tradeCacheStore,
+} from '../../data/page/trade-data';
 import { startExports } from '../../exports/page/export-service';
 import { startTaskExport } from '../../exports/page/task-export';
 import { tellOfAwaited } from '../../fasttrade/page/awaited-cancels';
@@ -62,7 +69,10 @@ export function startServices(): void {
     // who may not subscribe may not be told, however often he asks
     () => (User.hasMenu(PB_MENU.IPO_INST) ? newIssues.morning() : newIssues.renew()),
     () => hkPriceSteps.renew(),
-    async () => priceUnits.forget(),
+    async () => {
+      priceUnits.forget();
+      tradeCacheStore.funds.forgetIopvs();
+    },
     // price limits of what nobody trades until noon
     async () => quoteLine.send('begin-day'),
   ];
