@@ -14,6 +14,7 @@ const ownGroups = new Set<string>([
   ...['pbtradepopup', 'pbtradepopupConfig', 'fastTradeConfig', 'T0TradeConfig', 'pbtradeshortcuts'],
   ...['holdConfig', 'instrConfig', 'timeExport', 'isWatchQuote', 'stockquote', 'instrApprove'],
   ...['ExportSettingConfigObj', 'exportsSettingSConfigStore', 'msgremind', 'Query_RiskLog_Params'],
+  'pbtradeAvailableChecks',
 ]);
 
 /** The user's preferences by group, completed by the defaults. */

@@ -33,6 +33,8 @@ export interface SendOrderHost {
   send(request: InstrOrderRequest): Promise<readonly LbmAnswer[]>;
   /** What became of a row in the end: also when the user was told before that it is unknown. */
   answered?: ((outcome: RowOutcome) => void) | undefined;
+  /** What the firm shall hold a row against, where its user doesn't want all of it. */
+  checksOf?(row: TradeRow): string | undefined;
   /** A row as its business sends it. Without: as single securities are sent. */
   requestOf?(row: TradeRow, wishes: RequestWishes): InstrOrderRequest;
   /** Why nothing can go out any more, or ''. Asked after the yes, and before the last look at what may be there already. */
@@ -155,7 +157,7 @@ export async function orderConfirm(
 
   const storeNow = () => (host.algorithm ? host.algorithm() : algorithm)?.selectStore;
   const requestOf = (row: TradeRow, wishes: { remark?: string; isTrial?: boolean }): InstrOrderRequest => {
-    const told = { ...wishes, algorithm: storeNow() };
+    const told = { ...wishes, algorithm: storeNow(), checks: host.checksOf?.(row) };
     const request = host.requestOf?.(row, told) ?? tabRequests([row], { ...told, hasCompliance: true })[0];
     return { ...request, params: { ...params, ...request!.params } };
   };

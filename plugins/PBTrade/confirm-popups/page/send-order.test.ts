@@ -11,11 +11,12 @@ vi.mock('@ob/renderer', () => ({
   AppDispatcher: { handleViewAction() {} },
   api: {},
   CacheStore: { data: { pellmarRiskList: [] } },
+  host: { prefs: { getPref: () => ({ checkAsset: false }) } },
   User: {},
 }));
 vi.mock('@ob/ui', () => ({ toast }));
 vi.mock('../../data/page/trade-data', () => ({
-  tradeCacheStore: { untold: { lost: [], doubtfulIn: () => [], watchDoubts: () => () => [] } },
+  tradeCacheStore: { untold: { lost: [], doubtfulIn: () => [], watchDoubts: () => () => [] }, asset() {} },
 }));
 vi.mock('../common/target-orders', () => ({
   TargetOrders: class {
@@ -50,10 +51,11 @@ vi.mock('../../disclosures/page/disclosures', () => ({
 }));
 
 const ways = [
-  ['the form', async () => sendOrder],
-  ['simple trade', async () => (await import('../../simple-trade/page/simple-desk')).sendSimple],
+  ['the form', '1', async () => sendOrder],
+  ['simple trade', '3', async () => (await import('../../simple-trade/page/simple-desk')).sendSimple],
   [
     'an intention',
+    '1',
     async () => {
       const { sendIntention } = await import('../../intentions/page/intention-send');
       return sendIntention({ selectSno: '7', getSDK: () => undefined, checkState: () => '', checkPrice: () => '' });
@@ -63,7 +65,7 @@ const ways = [
 
 test.each(ways)(
   'who buys a watched security in %s signs for it first, and his order names that',
-  async (_where, way) => {
+  async (_where, avlcheckflag, way) => {
     const send = await way();
     signature.id = '';
     sent.mockClear();
@@ -71,7 +73,10 @@ test.each(ways)(
     expect([await order(), sent.mock.calls.length]).toMatchObject([[{ state: 'kept' }], 0]);
     signature.id = 'signed';
     expect(await order()).toMatchObject([{ state: 'done' }]);
-    const [row] = sent.mock.calls[0]![0].datas!;
+    const { datas, params } = sent.mock.calls[0]![0];
+    // he has turned off that the firm looks at his money
+    expect(params).toMatchObject({ avlcheckflag });
+    const [row] = datas!;
     expect(OriParamValue.getVal(row!['ori_paramvalue'], OriParamValue.Module.TradePanel)['zdzqSignId']).toBe('signed');
   },
 );

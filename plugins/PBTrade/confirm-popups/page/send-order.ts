@@ -1,10 +1,11 @@
-import { AppDispatcher, api, CacheStore, User } from '@ob/renderer';
+import { AppDispatcher, api, CacheStore, host, User } from '@ob/renderer';
 import { ActionTypes, type Doubt, eitherDoubt, LangUtil, systemClock, type TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { unheardConditions } from '../../conditions/page/unheard-conditions';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { showMonitoredStockRiskTipPopup, signedForReits } from '../../disclosures/page/disclosures';
 import type { SendOrder } from '../../order-entry/common/contracts';
+import { AVAILABLE_CHECKS, checksOf } from '../../rules/common/available-checks';
 import { namedFew } from '../../rules/page/named-few';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
@@ -63,6 +64,10 @@ export const orderHost: SendOrderHost = {
   accountOf({ projectid }) {
     const { fundname, projectname } = accountNames(tradeCacheStore, projectid);
     return [fundname, projectname].filter(Boolean).join('/');
+  },
+  checksOf(row) {
+    const isCredit = tradeCacheStore.asset(row['projectid'])?.isCreditAsset() === true;
+    return checksOf(row, isCredit, host.prefs.getPref(AVAILABLE_CHECKS));
   },
   doubtAbout,
   hint,

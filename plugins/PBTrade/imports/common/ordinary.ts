@@ -197,7 +197,7 @@ export function asked({ rules, algorithm }: Pick<OrdinaryDesk, 'rules' | 'algori
 /** What is sent of it, with what was typed over. */
 export function requestOf(rules: ImportRules, row: TradeRow, wishes: RequestWishes): InstrOrderRequest {
   const source = row['source'] as ImportRow;
-  const { isTrial, remark = '' } = wishes;
+  const { isTrial, remark = '', checks } = wishes;
   const algorithm = wishes.algorithm as AlgoSelection['selectStore'];
   const isLimited = source.price_mode === PriceMode.LIMIT_PRICE;
   const paramStore = algorithm && { selectType: algorithm.type, selectStore: algorithm };
@@ -208,6 +208,7 @@ export function requestOf(rules: ImportRules, row: TradeRow, wishes: RequestWish
       ...{ ...source, serialNum, pellmarStatus, monitorStockSignStr },
       ...{ qty: row['qty'], price: isLimited ? row['price'] : source.price },
       ...(isTrial && { risk_precalc_str: textOf(source['importLine']) }),
+      ...(checks && { avlcheckflag: checks }),
     },
   ];
   const [request] = rules.createOrderData({

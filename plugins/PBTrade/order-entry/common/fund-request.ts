@@ -3,8 +3,11 @@ import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-req
 import type { RequestWishes } from '../../rules/common/order-request';
 
 /** A fund that is bought or sold on the exchange. No compliance service has a say in it. */
-export function fundTradeRequest(row: TradeRow, { remark = '', isTrial, algorithm }: RequestWishes): InstrOrderRequest {
-  const { inputNum, numType, stkType, opType, avlcheckflag } = row;
+export function fundTradeRequest(
+  row: TradeRow,
+  { remark = '', isTrial, algorithm, checks }: RequestWishes,
+): InstrOrderRequest {
+  const { inputNum, numType, stkType, opType, avlcheckflag = checks } = row;
   const typed = OriParamValue.setVal('{}', OriParamValue.Module.TradePanel, { inputNum, numType, stkType, opType });
   return {
     datas: [instrRowOf(row, typed)],

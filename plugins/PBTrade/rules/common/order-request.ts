@@ -19,6 +19,8 @@ export interface RequestWishes {
   readonly isTrial?: boolean;
   /** Its own parameter of the instruction, unless something is wrong with it. */
   readonly algorithm?: { readonly error?: unknown; readonly orderName?: string; readonly value?: unknown } | undefined;
+  /** What the firm shall hold it against (`avlcheckflag`), where that isn't all. */
+  readonly checks?: string | undefined;
   /** On the securities that the firm keeps for itself. */
   readonly specialFlag?: boolean;
 }
@@ -28,7 +30,7 @@ export function tabRequests(
   rows: readonly TradeRow[],
   { hasCompliance, ...wishes }: RequestWishes & { readonly hasCompliance?: boolean } = {},
 ): InstrOrderRequest[] {
-  const flag = rows[0]?.['avlcheckflag'];
+  const flag = wishes.checks ?? rows[0]?.['avlcheckflag'];
   const params = { remark: wishes.remark ?? '', ...(flag === undefined ? {} : { avlcheckflag: flag }) };
   return requestsOf(rows, wishes, params, ({ pellmarStatus, serialNum, monitorStockSignStr = '', checkedBefore }) => {
     const before = Object(checkedBefore) as TradeRow;

@@ -22,6 +22,7 @@ import { level2Tabs } from '../../level2/page/settings-tabs';
 import { ReminderSettings } from '../../messages/page/reminder-settings';
 import { FundSettingsMenu } from '../../money/page/fund-settings-menu';
 import { AlgoDefaults } from './algo-defaults';
+import { AvailableCheckSettings } from './available-check-settings';
 import { ListSettings } from './list-settings';
 import { OrderSplitSettings } from './order-split-settings';
 import { isWatchingQuotes, QuoteDefaults, QuoteShortcuts } from './quote-settings';
@@ -67,6 +68,7 @@ const trade: Entry = {
     { id: 'lists', label: '列表设置', content: () => <ListSettings /> },
     { id: 'algorithms', label: '参数设置', isShown: mayTurnOff, content: () => <AlgoDefaults /> },
     { id: 'risk', label: '风控设置', isShown: mayTurnOff, content: () => <RiskSetting /> },
+    { id: 'available', label: '可用校验', content: () => <AvailableCheckSettings /> },
     {
       ...{ id: 'workflow', label: '分发设置' },
       content: () => <WorkflowSettingPanel getAssets={workflowScreens.assets} assetEmptyTips="没有需要分发的产品" />,
