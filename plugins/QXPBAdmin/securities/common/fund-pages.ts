@@ -1,4 +1,4 @@
-import { captionText, Dict, mul, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { captionText, Dict, FundTradeStateCn, mul, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import type { LbmoutField } from '../../forms/common/definitions';
 import { writtenPage } from '../../forms/common/written-page';
 import { constituentFields, etfFields, fundDictionaries } from './fund-fields';
@@ -7,9 +7,12 @@ import { constituentFields, etfFields, fundDictionaries } from './fund-fields';
 
 const markets = '0|深圳;1|上海;8|沪港通;G|深港通;9|北京';
 const isYes = '0|否;1|是';
+const tradeStates = Object.entries(FundTradeStateCn)
+  .map(([code, { text }]) => `${code}|${text}`)
+  .join(';');
 const dictionaries: Readonly<Record<string, string>> = {
   ...{ market: markets, stkmic: markets, chaneltype: '900001', publish: isYes, rtgsflag: isYes },
-  phycrtredp: isYes,
+  ...{ phycrtredp: isYes, tradestate: tradeStates, ex_tradestate: tradeStates },
   etftype: Object.keys(Dict.ETFType)
     .map((code) => `${code}|${captionText(Dict.ETFType, code)}`)
     .join(';'),
@@ -22,6 +25,7 @@ const columns = (captions: Readonly<Record<string, string>>, names = Object.keys
   names.map((fieldname) => ({
     ...{ fieldname, displayname: captions[fieldname]!, dictitem: dictionaries[fieldname] ?? '' },
     ...{ displaywidth: fieldname.endsWith('name') ? 16 : 12, scale: fractions.has(fieldname) ? 2 : 0 },
+    ...(fieldname.endsWith('date') && { displayformat: 'Y-M-D' }),
   }));
 
 const listed = [
@@ -68,7 +72,6 @@ export const productPage = writtenPage({
   columns: columns(productCaptions).map((column) => ({
     ...column,
     dictitem: column.fieldname === 'orgid' ? '@org' : (fundDictionaries[column.fieldname] ?? ''),
-    ...(column.fieldname.endsWith('date') && { displayformat: 'Y-M-D' }),
   })),
   query: { caption: '查询', funcid: PB_LBM.CACHE_FUND },
 });
