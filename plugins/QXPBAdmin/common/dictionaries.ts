@@ -174,8 +174,10 @@ export class Dictionaries {
       return this.host.rows(sysCacheName)?.find(isMeant)?.[lookupvaluefield];
     }
     const all = this.entriesOf(sysCacheName, key, lookupvaluefield);
-    // a row may call the one column by which a table is known as it likes
-    for (const code of [row[field], row[fieldname], row[key]].map(textOf)) {
+    // a row may call the one column by which a table is known as it likes; whoever has no parent isn't his own
+    const own = textOf(row[fieldname]).trim();
+    const isOwn = own !== '' && !dictitem.includes('|');
+    for (const code of [row[field], row[fieldname], isOwn ? '' : row[key]].map(textOf)) {
       const found = code && this.placed(all, code);
       if (found) return found.raw?.[lookupvaluefield];
     }

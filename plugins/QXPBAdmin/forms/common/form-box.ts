@@ -29,6 +29,8 @@ export interface FormBoxOptions {
   readonly dicts: Dictionaries;
   /** Of fields whose choices only a function of the firm knows. */
   readonly asked?: ReadonlyMap<string, readonly SelectOption[]> | undefined;
+  /** The day on which people work now. It becomes another one while a form is open. */
+  today?(): string;
   onFormChange?(changed: TradeRow, all: TradeRow): void;
   /** The form was sent by its own button, or by Enter, and nothing is wrong. Popups send theirs themselves. */
   onSubmit?(params: TradeRow): unknown;
@@ -64,6 +66,8 @@ export class FormBox {
   private readonly held = new Map<string, readonly string[]>();
 
   private isMade = false;
+  /** What today was when it was chosen; '' for other days. */
+  private seenToday = '';
 
   constructor(readonly options: FormBoxOptions) {
     this.asked = observable.box(options.asked, { deep: false });
@@ -71,9 +75,13 @@ export class FormBox {
     this.form = new Form({
       fields: this.fields.map((field) => this.specOf(field)),
       observers: this.fields.map(({ paramname }) => ({ of: [paramname], run: () => this.changed(paramname) })),
-      onSubmit: () => options.onSubmit?.(this.getFormParams()),
+      onSubmit: () => {
+        this.followToday();
+        return options.onSubmit?.(this.getFormParams());
+      },
     });
     this.isMade = true;
+    this.seenToday = this.todayChosen;
     if (options.actiontype === '3') this.beginLinked();
   }
 
@@ -143,6 +151,18 @@ export class FormBox {
     if (end && begin && begin !== end && days.includes(begin)) return [begin, end];
     const [first, second] = days;
     return first && second ? [first, second] : undefined;
+  }
+
+  private get todayChosen(): string {
+    const today = this.options.today?.() ?? '';
+    return this.datePair?.every((name) => this.valueOf(name) === today) ? today : '';
+  }
+
+  /** Who has asked for today asks for today, though a new one has begun since. */
+  private followToday(): void {
+    const today = this.options.today?.() ?? '';
+    if (!this.seenToday || this.seenToday === today) return;
+    this.updateFormData(Object.fromEntries(this.datePair!.map((name) => [name, today])));
   }
 
   /** What the user has in front of him, of one field. */
@@ -278,6 +298,7 @@ export class FormBox {
         for (const [linked, change] of changes) this.beginAnew(this.fieldOf(linked)!, change);
       });
     }
+    if (field.ctrltype === 'b') this.seenToday = this.todayChosen;
     const all = this.getFormParams(true, false);
     field.onChange?.(all[name], name);
     this.options.onFormChange?.({ [name]: all[name] }, all);
@@ -401,7 +422,11 @@ export class FormBox {
   private paramOf(field: LbminField): unknown {
     const value = this.valueOf(field.paramname);
     const kind = kindOf(field);
-    if (kind === 'check') return value ? '1' : '0';
+    if (kind === 'check') {
+      // without a tick a question isn't about those that have none, unless it began as one
+      const isOpen = this.options.actiontype === '1' && !textOf(plainDefault(field));
+      return value ? '1' : isOpen ? '' : '0';
+    }
     if (kind === 'security')
       return value ? textOf((value as TradeRow)[field.paramname] ?? (value as TradeRow)['stkcode']) : '';
     if (kind === 'choices') {

@@ -202,6 +202,8 @@ test.each([
   [{ datatype: 'S', displayformat: 'Y-M-D' }, { v: '20260105' }, '2026-01-05'],
   [{ datatype: 'S', dictitem: '@org' }, { v: '2001' }, '深圳'],
   [{ datatype: 'S', dictitem: '@org' }, { v: '1001,2001' }, '上海, 深圳'],
+  [{ datatype: 'S', dictitem: '@org' }, { v: '0', orgid: '1001' }, '0'],
+  [{ datatype: 'S', dictitem: '@org' }, { v: '', orgid: '1001' }, '上海'],
   [{ datatype: 'S', dictitem: '50078' }, { v: '9' }, '9'],
   [{ datatype: 'S', dictitem: '50078' }, { v: '@' }, '全部'],
   [{ datatype: 'S', dictitem: '@if' }, { v: 0 }, '是'],
@@ -457,4 +459,29 @@ test('a choice limits or closes another field, whichever word the firm has for t
   expect(box.form.$('most').disabled).toBe(true);
   box.updateFormData({ kind: '3' });
   expect([box.form.$('most').disabled, box.form.$('most').fault]).toEqual([false, undefined]);
+});
+
+test('who asks for today still does when a new day has begun since, and any other day stays', async () => {
+  let today = '20260105';
+  const asked: TradeRow[] = [];
+  const lbmin = ['startdate', 'enddate'].map((paramname) => text(paramname, { ctrltype: 'b' }));
+  const onSubmit = (params: TradeRow) => asked.push(params);
+  const box = new FormBox({ lbmin, actiontype: '1', dicts, today: () => today, onSubmit });
+  const ask = async (startdate: string, later: string) => {
+    box.updateFormData({ startdate, enddate: today });
+    today = later;
+    await box.form.submit();
+  };
+  await ask('20260105', '20260106');
+  await ask('20260105', '20260107');
+  expect(asked).toEqual([
+    { startdate: '20260106', enddate: '20260106' },
+    { startdate: '20260105', enddate: '20260106' },
+  ]);
+});
+
+test('a box that nobody has ticked narrows no question, unless the firm says that it does', () => {
+  const asked = (defaultvalue: string, actiontype = '1') =>
+    boxOf([text('a', { ctrltype: '6', defaultvalue })], {}, actiontype).getFormParams();
+  expect([asked(''), asked('0'), asked('1'), asked('', '4')]).toEqual([{ a: '' }, { a: '0' }, { a: '1' }, { a: '0' }]);
 });

@@ -10,7 +10,7 @@ import { FormBox, type FormBoxOptions } from '../common/form-box';
 import { columnsOf, placesOf } from '../common/layout';
 import './forms.css';
 
-export interface ConfigableFormBoxProps extends Omit<FormBoxOptions, 'dicts' | 'asked' | 'onSubmit'> {
+export interface ConfigableFormBoxProps extends Omit<FormBoxOptions, 'dicts' | 'asked' | 'today' | 'onSubmit'> {
   /** What it looks like, "search-box" or "popup-box", and in how many columns, "col-3". */
   className?: string;
   keyId?: string;
@@ -119,6 +119,7 @@ const FilledBox = observer(function FilledBox({ handle, ...props }: FilledBoxPro
     () =>
       new FormBox({
         ...{ ...props, dicts: dictionaries },
+        ...(hasToday(props) && { today: getBusidate }),
         onSubmit: (params) => latest.current.onBtnClick?.(params),
         onFormChange: (changed, all) => latest.current.onFormChange?.(changed, all),
       }),
@@ -163,7 +164,7 @@ const FilledBox = observer(function FilledBox({ handle, ...props }: FilledBoxPro
               </SubmitButton>
             )}
             {leftBtns}
-            {isShowBtn && !props.noToday && box.datePair && <Today box={box} pair={box.datePair} />}
+            {hasToday(props) && box.datePair && <Today box={box} pair={box.datePair} />}
             {defaultBtns && <span className="defaults">{defaultBtns}</span>}
           </>
         )}
@@ -171,6 +172,9 @@ const FilledBox = observer(function FilledBox({ handle, ...props }: FilledBoxPro
     </div>
   );
 });
+
+const hasToday = ({ isShowBtn, noToday }: Pick<ConfigableFormBoxProps, 'isShowBtn' | 'noToday'>) =>
+  isShowBtn && !noToday;
 
 /** Asks for the day on which people work now. Another day that is chosen takes the tick away. */
 const Today = observer(function Today({ box, pair }: { box: FormBox; pair: readonly [string, string] }) {
