@@ -1,6 +1,8 @@
 // The package `@ob/ui`, as plugins import it: controls, forms and the live grid. What it exports is an interface: nothing may be
 // taken away.
 
+export { askPledge, readPledge } from '../../counters/page/contract-pledge';
+export { PledgedTable, pledgeCell } from '../../counters/page/pledge-cell';
 export { ExportButton, type ExportButtonProps } from '../../exports/page/export-button';
 export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exports/page/export-popup';
 export { type FileRunProps, showFileRun } from '../../exports/page/file-run-popup';

@@ -12,7 +12,7 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
-import { ListPanel, ListTabs, openInForm, ShowMessageBox } from '@ob/ui';
+import { ListPanel, ListTabs, openInForm, pledgeCell, ShowMessageBox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -35,7 +35,6 @@ import { goToTradeOrder } from './declaring';
 import { operatedContracts } from './operated';
 import { operate } from './operation-popup';
 import { partnersTabsOf } from './partners-tabs';
-import { pledgeCell } from './pledge-cell';
 import { repoCalc, today } from './repo-calc';
 import './contract-tabs.css';
 

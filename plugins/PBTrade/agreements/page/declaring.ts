@@ -1,11 +1,10 @@
 import { isSHRepurchaseAgreement, isSZRepurchaseAgreement, PB_LBM, type TradeRow } from '@ob/trade';
-import { openInForm, toast } from '@ob/ui';
+import { askPledge, openInForm, toast } from '@ob/ui';
 import { ask } from '../../data/page/trade-data';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
 import type { AgreementType } from '../common/contracts';
 import { fillIn, formOfContract, formOfInstruction, type PledgeSource } from '../common/taken-terms';
 import { agreementDesk } from './agreement-desk';
-import { askPledge } from './contract-pledge';
 import { mayCopyInto } from './copy-question';
 
 // Lists elsewhere on the page fill in the form that declares first.
@@ -20,7 +19,7 @@ export function offerForms(type: AgreementType, open: OpenForm): () => void {
   return () => void (shown.get(type) === open && shown.delete(type));
 }
 
-async function toldBy(asked: ReturnType<typeof ask>): Promise<readonly TradeRow[]> {
+async function toldBy(asked: ReturnType<typeof askPledge>): Promise<readonly TradeRow[]> {
   const { errcode, errmsg, data } = await asked;
   if (errcode) throw new Error(errmsg);
   return data;

@@ -18,8 +18,10 @@ import {
   FormView,
   Icon,
   type OpenPopup,
+  PledgedTable,
   Popup,
   type PopupOptions,
+  readPledge,
   tellOutcomes,
   toast,
 } from '@ob/ui';
@@ -41,9 +43,7 @@ import { type ContractOperation, type Desk, doubtOfOperation, type Fact } from '
 import { YUAN } from '../common/operation-fields';
 import { type InquiryRules, OperationForm, type OperationHost } from '../common/operation-form';
 import { formatRepoOpValue } from '../common/units';
-import { readPledge } from './contract-pledge';
 import { operatedContracts } from './operated';
-import { PledgedTable } from './pledge-cell';
 import { PledgeField, pledgeable } from './pledge-field';
 import { repoCalc, today } from './repo-calc';
 import './operation-popup.css';

@@ -143,6 +143,9 @@ const agreed = columnTable([
   { label: '处置质押券', title: F.FN_REPUR_EX_DISPOSAL_FLAG, width: 90 },
 ]);
 
+/** The bonds that a loan stands on: there may be many. */
+const PLEDGE = 'impawn_list';
+
 const loanColumns = columnTable([
   ...[asked, { label: '成交日期', title: F.FN_REPUR_MATCHTIME, ...day }, account],
   ...[
@@ -151,6 +154,7 @@ const loanColumns = columnTable([
     { label: '借贷方向', title: F.FN_BSFLAG_S, width: 84 },
   ],
   ...[...security('标的券'), { label: '证券类别', title: F.FN_STKTYPE, width: 76 }],
+  { label: '质押库', title: PLEDGE, width: 64, isDrawn: true },
   ...[
     { label: '借贷数量', title: F.FN_MATCHQTY, ...count },
     { label: '成交金额', title: F.FN_MATCHAMT, ...money },
@@ -260,7 +264,11 @@ export function shenzhenRepos(host: ContractHost): ListDescription<SharedFilterK
   };
 }
 
-export function bondLoans(host: ContractHost): ListDescription<SharedFilterKey> {
+/** `pledge` draws what is pledged for a contract. */
+export function bondLoans(
+  host: ContractHost,
+  pledge: (contract: TradeRow) => object = () => ({}),
+): ListDescription<SharedFilterKey> {
   const investor = (name: string) => (row: TradeRow) => host.dict('bond_investor_type', textOf(row[name]));
   return {
     name: 'query.contract.loan',
@@ -281,6 +289,7 @@ export function bondLoans(host: ContractHost): ListDescription<SharedFilterKey> 
       [F.FN_REPUR_BOND_INVESTOR_TYPE]: investor(F.FN_REPUR_BOND_INVESTOR_TYPE),
     },
     cellClass: agreedClass(plainOf.loan),
+    drawings: { [PLEDGE]: pledge },
     ...{ filters: [], sort: [], empty: '没有债券借贷合约', exportName: '债券借贷' },
   };
 }

@@ -1,7 +1,7 @@
-import { ListPanel } from '@ob/ui';
+import { ListPanel, pledgeCell } from '@ob/ui';
 import { queryPage } from '../../page/query-host';
 import { bondLoans } from '../common/repo-contracts';
 
 export default function BondLoansPage() {
-  return <ListPanel page={queryPage('bondLoans', bondLoans)} />;
+  return <ListPanel page={queryPage('bondLoans', (host) => bondLoans(host, pledgeCell))} />;
 }

@@ -1,16 +1,11 @@
-import {
-  Dict,
-  formatMoneyDefault,
-  formatPercent,
-  formatQty,
-  isBlankValue,
-  numberOf,
-  parseStkid,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
-import { Button, Floating } from '@ob/ui';
 import { useRef, useState } from 'react';
+import { formatMoneyDefault, formatPercent, formatQty } from '../../core/common/format';
+import { parseStkid } from '../../core/common/trade/markets';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { isBlankValue } from '../../core/common/trade/validation';
+import { Dict } from '../../core/common/vocabulary/captions';
+import { Button } from '../../ui/page/kit/button';
+import { Floating } from '../../ui/page/kit/floating';
 import { readPledge } from './contract-pledge';
 import './pledge-cell.css';
 
