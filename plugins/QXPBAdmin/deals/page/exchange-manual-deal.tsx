@@ -1,6 +1,7 @@
 import { agCacheStore, CacheStore, type MenuPageProps } from '@ob/renderer';
 import {
   ADMIN_PAGE_LBM,
+  buildStkid,
   formartDate,
   formatIntToTime,
   type GridColumn,
@@ -198,7 +199,9 @@ const FilterInput = observer(function FilterInput() {
       <StockInput
         stockSetType="all"
         placeholder="代码搜索"
-        onInputStock={({ market, stkcode }) => set(stkcode ? textOf(CacheStore.stock(market, stkcode)?.stkid) : '')}
+        onInputStock={({ market, stkcode }) =>
+          set(stkcode && (textOf(CacheStore.stock(market, stkcode)?.stkid) || buildStkid(market, stkcode)))
+        }
       />
     );
   }
