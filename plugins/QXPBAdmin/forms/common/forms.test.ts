@@ -292,6 +292,18 @@ test('a record is changed as the firm has it now, and never over what a colleagu
   expect([(await change('丁')).errcode, records[0]!.name]).toEqual([0, '丁']);
 });
 
+test.each([
+  ['a name that it has', { paramname: 'name' }, false],
+  ['an amount that it hasn’t', { paramname: 'amount' }, true],
+  ['a word for the firm that nobody fills in', { paramname: 'action', ctrlstyle: 'visible=false' }, false],
+])('a record that is changed by %s', (_, field, isAdded) => {
+  const modify = { caption: '修改', funcid: 2, fields: [field] };
+  const page = writtenPage({ key: 'a', title: 'a', columns: [], query: { caption: '查询', funcid: 1 }, modify });
+  const call = async () => ({ errcode: 0, errmsg: '', data: [] });
+  const store = new UniversalQueryStore(page, { clock: { now: () => 0 }, call });
+  expect(store.addsTo({ id: 1, name: '甲' }, page.formaction[1]!)).toBe(isAdded);
+});
+
 /** A list of what stands in `records` whenever it asks, which it has done once. */
 async function listOf(records: readonly TradeRow[]): Promise<UniversalQueryStore> {
   const columns = Object.keys(records[0]!).map((fieldname) => ({ fieldname }));

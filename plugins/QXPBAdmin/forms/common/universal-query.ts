@@ -190,13 +190,28 @@ export class UniversalQueryStore {
   }
 
   /** Changes a record that was opened as `row`, unless others have changed meanwhile what its form shows. */
-  async changeFrom(row: TradeRow, one: FormAction, params: TradeRow): Promise<ActionAnswer> {
+  async changeFrom(
+    row: TradeRow,
+    one: FormAction,
+    params: TradeRow,
+    send: UniversalHost['call'] = this.host.call,
+  ): Promise<ActionAnswer> {
     const now = await this.latest(row);
     const isOther = ({ paramname }: LbminField) =>
       'row' in now && textOf(now.row[paramname]) !== textOf(row[paramname]);
     const isChanged = this.configOf(one).lbmin.some(isOther);
     const refusal = 'refusal' in now ? now.refusal : isChanged && CHANGED;
-    return refusal ? { errcode: NOT_SENT, errmsg: `未保存：${refusal}`, data: [] } : this.doFormAction(one, params);
+    return refusal
+      ? { errcode: NOT_SENT, errmsg: `未保存：${refusal}`, data: [] }
+      : this.doFormAction(one, params, true, send);
+  }
+
+  /** Whether more is filled in than a record has, as an amount that is added to it: sent twice it would count twice. */
+  addsTo(row: TradeRow, one: FormAction): boolean {
+    return this.configOf(one).lbmin.some(
+      ({ paramname, paramtype, ctrlstyles }) =>
+        row[paramname] === undefined && paramtype !== 'U' && ctrlstyles?.visible !== false,
+    );
   }
 
   /** Belongs to another record from now on: what is there was another's. */

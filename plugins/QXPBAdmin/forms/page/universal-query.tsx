@@ -112,9 +112,10 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
       if ('refusal' in latest) return void ShowMessageBox(one.actionnameShow, latest.refusal);
       const { row } = latest;
       const send: AskedAction['send'] = async (params, add) => {
+        const addTo = (funcid: number, sent: TradeRow) => callAction(funcid, sent, add);
         const answer = await (changed && row
-          ? store.changeFrom(row, one, params)
-          : store.doFormAction(one, params, true, (funcid, sent) => callAction(funcid, sent, add)));
+          ? store.changeFrom(row, one, params, store.addsTo(row, one) ? addTo : undefined)
+          : store.doFormAction(one, params, true, addTo));
         hasFailed = answer.errcode !== 0;
         return answer;
       };
@@ -145,7 +146,11 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
   async function follow(one: FormAction, focus: FocusRow | undefined, sent: TradeRow): Promise<void> {
     const next = store.actionOf(one['afterexecactid']);
     if (!next) return;
-    if (next.actiontype === '1' && one.actiontype === '4' && focus) return store.updateData(focus.kid, sent);
+    if (next.actiontype === '1' && one.actiontype === '4' && focus) {
+      // what an amount has made of the record only the firm knows
+      if (store.addsTo(focus.row, one)) return void (await store.doFormAction(next, {}, false));
+      return store.updateData(focus.kid, sent);
+    }
     // what was asked for stays what is asked for
     await store.doFormAction(next, next.actiontype === '1' ? store.queryData : {}, next.actiontype !== '4');
   }
