@@ -299,7 +299,7 @@ it('has securities, futures and options as they are on another day, and so have 
   await cache.loadBaseInfo();
   const alone = await cache.getStockAsync('G', '2');
   const answers = answersForViews(cache);
-  const view = new ViewCache(host, async (topic, payload) => answers[topic]!(payload));
+  const view = new ViewCache(host, async (topic, payload) => answers[topic]!(structuredClone(payload)));
   await view.getStocksAsync(['2', '3'].map((stkcode) => ({ market: '1', stkcode })));
   const known = () => [
     ...[cache.stock('1', '2')?.name, cache.stock('1', '3')?.name, cache.stock('G', '2')?.name],

@@ -153,7 +153,9 @@ export class SecurityLoads extends BaseCache {
     const futures = new Set(this.futuresInfo.values().map(({ market }) => market));
     const single = this.stockInfo
       .values()
-      .filter(({ market }) => !this.wholeMarkets.has(market) && !futures.has(market));
+      .filter(({ market }) => !this.wholeMarkets.has(market) && !futures.has(market))
+      // a record's fields don't travel to another page
+      .map(({ market, stkcode }) => ({ market, stkcode }));
     const stocks = (own: string[], file?: BaseInfoFile) =>
       own.length ? this.loadMarkets(own, file).then((failed) => !failed.length) : true;
     const loads = [
