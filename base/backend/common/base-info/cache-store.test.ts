@@ -281,7 +281,7 @@ it("has each bond's interest of the day, however it was loaded, and from the day
 });
 
 it('has securities, futures and options as they are on another day, and so have its views', async () => {
-  let day = 'a';
+  let [day, isLate] = ['a', false];
   const names: Record<string, string[]> = { a: ['1', '2'], b: ['2', '3'] };
   const rows = (market: string) => names[day]!.map((code) => stock(market, code, { stkname: `${code}${day}` }));
   const files: Record<string, FetchedFile> = {};
@@ -290,7 +290,7 @@ it('has securities, futures and options as they are on another day, and so have 
       [PB_LBM.QUERY_STOCK_INFO]: ({ market, stkcode }) =>
         rows(String(market)).filter((row) => !stkcode || row['stkcode'] === stkcode),
       [PB_LBM.QUERY_FUTURES_INFO]: () => rows('F'),
-      [PB_LBM.QUERY_STOCKOPTION_INFO]: () => (day === 'late' ? [] : rows('X')),
+      [PB_LBM.QUERY_STOCKOPTION_INFO]: () => (isLate ? [] : rows('X')),
     },
     files,
   );
@@ -311,11 +311,16 @@ it('has securities, futures and options as they are on another day, and so have 
   day = 'b';
   files['44050'] = file(rows('1'));
   await cache.beginDay();
+  isLate = true;
+  await expect(cache.renewSecurities()).rejects.toThrow();
+  isLate = false;
+  const before = asked(PB_LBM.QUERY_STOCK_INFO).length;
   await cache.renewSecurities();
+  expect(asked(PB_LBM.QUERY_STOCK_INFO)).toHaveLength(before);
   await view.reloadSecurities();
   expect(known()).toEqual(['2b', '3b', '2b (深)', ['2b', '3b'], ['2b', '3b'], '2b', false]);
   expect((await view.getStockAsync('1', '3'))?.name).toBe('3b');
-  expect(events.filter((event) => event === 'securities.renewed')).toHaveLength(1);
+  expect(events.filter((event) => event === 'securities.renewed')).toHaveLength(2);
   expect(asked(PB_LBM.QUERY_STOCK_INFO).filter(({ market, stkcode }) => market === '1' && !stkcode)).toHaveLength(1);
 });
 

@@ -1,4 +1,5 @@
 import { Limiter } from '../../../core/common/async';
+import { formatDate } from '../../../core/common/date';
 import { processLog } from '../../../core/common/process-log';
 import { FuturesContractInfo } from '../../../core/common/trade/futures';
 import { isFtMarket } from '../../../core/common/trade/markets';
@@ -25,6 +26,8 @@ const MARKETWISE = 60_000;
 const BONDS = 300;
 const REQUESTS = 10;
 
+type Reload = () => Promise<boolean>;
+
 /** What a load asks for: all securities of some markets, with the file in which they may lie. */
 export interface StockLoad extends Partial<BaseInfoFile> {
   markets: readonly string[];
@@ -39,6 +42,8 @@ export class SecurityLoads extends BaseCache {
   protected readonly whole = new OnceLoads<boolean>((hasLoaded) => hasLoaded);
   /** Whose securities have come all together. */
   private readonly wholeMarkets = new Set<string>();
+  /** What is still to be loaded anew on a day. */
+  private renewal: { day: string; loads: Reload[] } = { day: '', loads: [] };
 
   constructor(protected readonly host: BaseInfoHost) {
     super();
@@ -144,35 +149,51 @@ export class SecurityLoads extends BaseCache {
 
   /**
    * Securities, futures and options that are here once more, as they are on another day: what an option is on, how much one
-   * order may have, and whether it has limits may be another, and some contracts are new or gone. False when some didn't come.
+   * order may have, and whether it has limits may be another, and some contracts are new or gone. False when some didn't come:
+   * asked again on that day, it loads those alone, since the large ones hold up the page while people trade.
    */
   async reloadSecurities(): Promise<boolean> {
     this.lookup.forgetUnknown();
-    const { baseInfoCDNConfig: files } = this.data;
-    const markets = [...this.wholeMarkets];
-    const futures = new Set(this.futuresInfo.values().map(({ market }) => market));
-    const single = this.stockInfo
-      .values()
-      .filter(({ market }) => !this.wholeMarkets.has(market) && !futures.has(market))
-      // a record's fields don't travel to another page
-      .map(({ market, stkcode }) => ({ market, stkcode }));
-    const stocks = (own: string[], file?: BaseInfoFile) =>
-      own.length ? this.loadMarkets(own, file).then((failed) => !failed.length) : true;
-    const loads = [
+    const day = formatDate('yyyyMMdd', this.host.serverTime.now());
+    if (this.renewal.day !== day) this.renewal = { day, loads: this.reloads() };
+    const { renewal } = this;
+    const left = await Promise.all(
+      renewal.loads.map(async (load) => ((await load().catch(() => false)) ? undefined : load)),
+    );
+    renewal.loads = left.filter((load) => load !== undefined);
+    return !renewal.loads.length;
+  }
+
+  /** The next time all is loaded, also on the same day. */
+  protected forgetRenewal(): void {
+    this.renewal = { day: '', loads: [] };
+  }
+
+  private reloads(): Reload[] {
+    const isOtc = (market: string) => market === marketType.CW;
+    const whole = [...this.wholeMarkets];
+    const futures = [...new Set(this.futuresInfo.values().map(({ market }) => market))];
+    const alone = this.stockInfo.values().filter(({ market }) => !whole.includes(market) && !futures.includes(market));
+    const stocks = (markets: string[], file: string | number) => async () =>
+      !markets.length || !(await this.loadMarkets(markets, this.data.baseInfoCDNConfig[file])).length;
+    return [
       stocks(
-        markets.filter((market) => market !== marketType.CW),
-        files[PB_LBM.QUERY_STOCK_INFO],
+        whole.filter((market) => !isOtc(market)),
+        PB_LBM.QUERY_STOCK_INFO,
       ),
-      stocks(
-        markets.filter((market) => market === marketType.CW),
-        files[OTC_FUNDS_FILE],
-      ),
-      single.length ? this.findStocks(single).then(() => true) : true,
-      this.stockOption.size ? this.reloadOptions() : true,
-      ...[...futures].map((market) => this.loadFutures(market)),
+      stocks(whole.filter(isOtc), OTC_FUNDS_FILE),
+      () => this.reloadEach(alone),
+      async () => !this.stockOption.size || this.reloadOptions(),
+      ...futures.map((market) => () => this.loadFutures(market)),
     ];
-    const ends = await Promise.allSettled(loads);
-    return ends.every((end) => end.status === 'fulfilled' && end.value);
+  }
+
+  /** Securities that were asked for one by one, but for those that have come since. */
+  private async reloadEach(known: readonly Stock[]): Promise<boolean> {
+    const old = known.filter((stock) => this.stockInfo.get(stock.market, stock.stkcode) === stock);
+    // a record's fields don't travel to another page
+    if (old.length) await this.findStocks(old.map(({ market, stkcode }) => ({ market, stkcode })));
+    return true;
   }
 
   private async reloadOptions(): Promise<boolean> {

@@ -49,6 +49,8 @@ export class ViewCache extends CacheStore {
   /** The window knows them as they are on another day. */
   override async reloadSecurities(): Promise<boolean> {
     this.searches.clear();
+    // some of them may have come to the window since
+    this.forgetRenewal();
     const loads = [super.reloadSecurities(), this.reloadBonds()];
     return (await Promise.all(loads)).every(Boolean);
   }
