@@ -14,7 +14,7 @@ const ownGroups = new Set<string>([
   ...['pbtradepopup', 'pbtradepopupConfig', 'fastTradeConfig', 'T0TradeConfig', 'pbtradeshortcuts'],
   ...['holdConfig', 'instrConfig', 'timeExport', 'isWatchQuote', 'stockquote', 'instrApprove'],
   ...['ExportSettingConfigObj', 'exportsSettingSConfigStore', 'msgremind', 'Query_RiskLog_Params'],
-  'pbtradeAvailableChecks',
+  ...['pbtradeAvailableChecks', 'level2PanelInfo', 'lv2PlusPanelInfo'],
 ]);
 
 /** The user's preferences by group, completed by the defaults. */

@@ -33,7 +33,7 @@ interface Offered {
 }
 
 /** What any of these boxes has opened. */
-const kept = () => historyOf(host.storage.getItem(null, HISTORY));
+const kept = () => historyOf(host.storage.getItemPrivate(null, HISTORY));
 
 /** Finds a security or an indicator by a few letters, and opens it. */
 export function KeyWizard(props: KeyWizardProps) {
@@ -59,7 +59,7 @@ export function KeyWizard(props: KeyWizardProps) {
   useTypedInto(goTo, !getNum, SEARCHED);
   const keep = (list: readonly KeyEntry[]) => {
     setHistory([...list]);
-    host.storage.setItem(null, HISTORY, { list });
+    host.storage.setItemPrivate(null, HISTORY, { list });
   };
   const offer = (entry: KeyEntry): Offered => ({
     ...{ value: `${entry.market}:${entry.type}:${entry.code}`, label: entry.code, entry },
