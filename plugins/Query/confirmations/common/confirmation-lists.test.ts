@@ -1,5 +1,7 @@
 import { bsFlagConst, FilterCatalog, ListPage } from '@ob/trade';
 import { expect, test } from 'vitest';
+import type { QueryValues } from '../../common/query-form';
+import { fundOrderPages } from '../../trades/common/fund-trades';
 import { toConfirmationDownloadItem } from './confirmation-files';
 import { type ConfirmationHost, fundMatchConfirmations } from './confirmation-lists';
 
@@ -22,4 +24,19 @@ test('the confirmation of a matched conversion is that of the fund it ends in', 
   expect(page.rows.map((told) => toConfirmationDownloadItem(told, 'fund', ''))).toMatchObject([
     { stkcode: '000002', stkname: '乙' },
   ]);
+});
+
+test('orders of funds go on where the firm gives fewer at a time than it is asked for', async () => {
+  const pages = [[{ ordersno: 1 }, { ordersno: 2 }], [{ ordersno: 3 }]];
+  const host = {
+    ...{ assets: () => [], fundName: () => '' },
+    askTables: async (_: number, { conditions }: { conditions: { current_page: number } }) => [
+      pages[conditions.current_page - 1],
+      [{ page_size: 2 }],
+    ],
+  } as unknown as ConfirmationHost;
+  const funds = { accountMode: 0, projectids: [1], custids: [] };
+  const ask = fundOrderPages(host, { funds, intraday: true } as unknown as QueryValues);
+  expect(await ask(undefined)).toMatchObject({ rows: pages[0], next: 2 });
+  expect((await ask(2)).next).toBeUndefined();
 });

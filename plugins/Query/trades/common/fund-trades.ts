@@ -21,7 +21,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { QueryFormHost, QueryValues } from '../../common/query-form';
-import { INCREMENT_PAGESIZE, type PagesHost } from '../../common/query-pages';
+import { INCREMENT_PAGESIZE, type PagesHost, pageRecord } from '../../common/query-pages';
 import { fundTypes } from '../../holdings/common/fund-holdings';
 
 // Orders and matches of funds over the counter. They come from functions of their own, rows first.
@@ -55,10 +55,12 @@ export function fundOrderPages(host: FundTradeHost, values: QueryValues, more: T
   return async (current_page = 1) => {
     const conditions = { ...asked, current_page, page_size: INCREMENT_PAGESIZE, schemeid: 0, stat: 0 };
     const params = { ...more, accounts, conditions };
-    const [rows = []] = await host.askTables(PB_LBM.DETAILINFO_FUND_ORDER_OBOP_QRD, params);
+    const [rows = [], ...others] = await host.askTables(PB_LBM.DETAILINFO_FUND_ORDER_OBOP_QRD, params);
+    // here the record of the page stands behind its rows
+    const { size } = pageRecord(others.at(-1)?.[0]);
     return {
       rows: rows.map((row) => withTarget(keyed(row), host)),
-      next: rows.length < INCREMENT_PAGESIZE ? undefined : current_page + 1,
+      next: rows.length < size ? undefined : current_page + 1,
     };
   };
 }
