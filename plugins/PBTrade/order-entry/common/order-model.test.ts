@@ -191,6 +191,21 @@ test('a part of what is available is offered to one account: a quantity is for e
   expect(model.divisible).toBe(3000);
 });
 
+test('a price that a quote of yesterday has filled in is none of today, but what the user has named stays', () => {
+  const friday = { time: 20270108145900000, maxrisevalue: 11, lastprice: 10 };
+  const monday = { time: 20270111091500000, maxrisevalue: 12.1, lastprice: 10.9 };
+  const model = open();
+  model.form.set({ stock: bank });
+  tell(quoteOf(bank, friday));
+  tell(quoteOf(bank, { ...friday, lastprice: 10.5 }));
+  expect(model.form.values.price).toBe('10.00');
+  tell(quoteOf(bank, monday));
+  expect(model.form.values.price).toBe('10.90');
+  model.takePrice(10.7);
+  tell(quoteOf(bank, { ...monday, time: 20270112091500000 }));
+  expect(model.form.values.price).toBe('10.70');
+});
+
 test('a price that was clicked in a chart is the one that is shown and sent, whatever the user’s orders begin with', async () => {
   for (const PriceMode of [LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE]) {
     const { forms } = quickTab({ trade: {} as never }, { stock: bank, opType: opTypeConst.Sale }, false)!;

@@ -32,6 +32,8 @@ import type { ChosenSecurity, OrderBusiness, OrderField, OrderSide, OrderValues 
 
 // The price of an order form: it belongs to whoever set it last, the user, a click, or the quote that it follows.
 
+const dayOf = (quote: CachedQuote | undefined) => String(numberOf(quote?.time) || '').slice(0, 8);
+
 /** What a price needs. */
 export interface PriceHost {
   readonly clock: Clock;
@@ -116,6 +118,8 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
   private lockedFor = '';
   /** For which choice the price was filled in, or typed. */
   private pricedFor = '';
+  /** What a quote has filled in, and of which day that was. */
+  private filledIn = { price: '', day: '' };
   /** When a typed price came back to the day's limits. */
   private keptAt = Number.NEGATIVE_INFINITY;
   protected readonly owned = new DisposableStore();
@@ -223,6 +227,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
       this.filled++;
     }
     this.pricedFor = this.priceChoice;
+    this.filledIn = { price: '', day: '' };
     // what was typed before doesn't matter any more
     this.keptAt = Number.NEGATIVE_INFINITY;
   }
@@ -300,7 +305,8 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     const { isFollowing } = this;
     // who comes back to a security finds the price of another one there: no lock keeps that, nor one that isn't asked for
     if (this.lockedFor && (!this.isPriceLocked || this.isUnpriced)) this.lockPrice(false);
-    if (this.business.isRate || this.isPriceLocked || (this.pricedFor === priceChoice && !isFollowing)) return;
+    const isFilled = this.pricedFor === priceChoice && !isFollowing && !this.isOfYesterday;
+    if (this.business.isRate || this.isPriceLocked || isFilled) return;
     const own = this.business.ownPrice?.(this as unknown as AnyPricedOrder);
     if (own !== undefined) {
       return runInAction(() => {
@@ -312,8 +318,16 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     runInAction(() => {
       form.$('price').value = price ? toFixed(price, this.decimals) : '';
       this.pricedFor = price ? priceChoice : '';
+      this.filledIn = { price: form.values.price, day: dayOf(quote) };
       if (price && !isFollowing) this.filled++;
     });
+  }
+
+  /** The price is as the form has filled it in by a quote of another day: its limits, and what was paid then, say nothing now. */
+  private get isOfYesterday(): boolean {
+    const { price, day } = this.filledIn;
+    const today = dayOf(this.quote);
+    return Boolean(day && today) && day !== today && !this.isPriceTyped && this.form.values.price === price;
   }
 
   /** What the quote says to what was chosen; 0 for nothing. */
