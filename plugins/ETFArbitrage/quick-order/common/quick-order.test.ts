@@ -176,6 +176,21 @@ it('a security begins with its last price, and keeps what was typed', () => {
   expect(store.price).toBe('0');
 });
 
+it('yesterday’s last price makes room for today’s, unless the user has named it', () => {
+  const { store } = deskOf();
+  const on = (day: string, lastprice: number) =>
+    store.onQuote({ ...quote, lastprice, time: Number(`${day}093000000`) } as never);
+  store.onStockChange(etf);
+  on('20270108', 2.936);
+  on('20270108', 2.94);
+  expect(store.price).toBe('2.936');
+  on('20270111', 2.95);
+  expect(store.price).toBe('2.950');
+  store.takePrice('2.950');
+  on('20270112', 2.96);
+  expect(store.price).toBe('2.950');
+});
+
 it('a click on a price orders nothing for another account that was chosen before it counts', () => {
   const { store } = deskOf();
   store.onStockChange(etf);

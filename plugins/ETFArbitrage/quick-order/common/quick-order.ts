@@ -109,6 +109,8 @@ export class QuickOrderStore {
   /** Why no quotes come: what is known is old. */
   quoteFault = '';
   private latest: CachedQuote | undefined = undefined;
+  /** What a quote has filled in, and of which day that was. */
+  private filledIn = { price: '', day: '' };
   private sellable = unknown;
 
   constructor(private readonly host: QuickOrderHost) {
@@ -150,7 +152,9 @@ export class QuickOrderStore {
 
   onPriceChange(text: string): void {
     const price = Number(text);
-    if (Number.isFinite(price) && price >= 0) this.price = text;
+    if (!(Number.isFinite(price) && price >= 0)) return;
+    this.price = text;
+    this.filledIn = { price: '', day: '' };
   }
 
   typePrice(text: string): void {
@@ -223,8 +227,13 @@ export class QuickOrderStore {
     this.latest = quote;
     this.quoteFault = '';
     const isLimit = this.priceTypeProps.priceMode === PriceMode.LIMIT_PRICE;
-    if (isLimit && !this.isTyping && empty(this.price) && quote.lastprice)
-      this.price = toFixed(quote.lastprice, this.decimals);
+    const day = String(numberOf(quote.time) || '').slice(0, 8);
+    const { filledIn } = this;
+    // the page stays open overnight
+    const isOfYesterday = Boolean(day && filledIn.day) && day !== filledIn.day && this.price === filledIn.price;
+    if (!isLimit || this.isTyping || !(empty(this.price) || isOfYesterday) || !quote.lastprice) return;
+    this.price = toFixed(quote.lastprice, this.decimals);
+    this.filledIn = { price: this.price, day };
   }
 
   onQuoteFault(fault: string): void {
