@@ -1,5 +1,5 @@
-import { CacheStore, chaseQueue, host, User, WorkflowStore } from '@ob/renderer';
-import { processLog, storeEvent, systemClock, type TradeRow, textOf, toDisposable } from '@ob/trade';
+import { CacheStore, chaseQueue, firmToday, host, User, WorkflowStore } from '@ob/renderer';
+import { isTradeDay, processLog, storeEvent, systemClock, type TradeRow, textOf, toDisposable } from '@ob/trade';
 import { mayChase as mayChaseBy } from '../../algorithms/common/custom-settings';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { accountLoads, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
@@ -16,8 +16,9 @@ export const autoAddOrderService = new AutoAddOrderService({
     quoteWatch.add(market, stkcode);
     return toDisposable(() => quoteWatch.remove(market, stkcode));
   },
-  // while no exchange trades; its hours come with the login
+  // while no exchange trades; its hours come with the login, and know no holidays
   isCloseMarket() {
+    if (!isTradeDay(CacheStore.data.tradeCalendar, firmToday())) return true;
     const markets = new Set(CacheStore.data.continuousAuctionTime.map(({ market }) => textOf(market)));
     return markets.size > 0 && ![...markets].some((market) => tradeCacheStore.isContinuousAuction(market));
   },
