@@ -1,4 +1,14 @@
-import { api, CacheStore, checkStockOption, firmClock, firmToday, MsgManager, systemDict, User } from '@ob/renderer';
+import {
+  api,
+  CacheStore,
+  checkStockOption,
+  firmClock,
+  firmToday,
+  host,
+  MsgManager,
+  systemDict,
+  User,
+} from '@ob/renderer';
 import {
   answerFault,
   errorText,
@@ -15,6 +25,7 @@ import {
 } from '@ob/trade';
 import { pageOf, toast } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
+import { daysIn, type FormDays, goOnWithDays } from '../common/form-days';
 import { callQueryConnector, type QueryConnectorRequest } from '../common/query-connector';
 import type { ContractHost } from '../contracts/common/contract-query';
 import type { SpecialFlowHost } from '../contracts/common/special-flows';
@@ -105,7 +116,30 @@ export async function loadRiskRules(): Promise<void> {
 export const askQuerySystem = (request: QueryConnectorRequest): Promise<TradeRow> =>
   callQueryConnector((...call) => MsgManager.callConnector(...call), request);
 
+type Describe = (host: QueryHost) => ListDescription<SharedFilterKey>;
+
+/** The days with which the form of each page has begun. */
+const begun = new Map<string, { readonly page: ListPage; readonly describe: Describe; days: FormDays }>();
+
 /** The one list of a name: what it was asked and what it found stay while other menus are looked at. */
-export function queryPage(id: string, describe: (host: QueryHost) => ListDescription<SharedFilterKey>): ListPage {
-  return pageOf(id, () => describe(queryHost));
+export function queryPage(id: string, describe: Describe): ListPage {
+  const page = pageOf(id, () => describe(queryHost));
+  if (begun.get(id)?.page !== page) begun.set(id, { page, describe, days: daysIn(page.form) });
+  return page;
 }
+
+const LOOK = 60_000;
+
+let today = firmToday();
+
+/** Whoever has left the terminal on overnight doesn't ask about the day before the last one. */
+function followDays(): void {
+  if (today === firmToday()) return;
+  today = firmToday();
+  for (const one of begun.values()) {
+    const now = daysIn(one.describe(queryHost).query?.(() => {}));
+    goOnWithDays(one.page.form, one.days, now);
+    one.days = now;
+  }
+}
+host.pluginStore.ownedBy('Query').add(systemClock.every(LOOK, followDays));
