@@ -1,3 +1,4 @@
+import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { UniversalQueryStore } from '../../forms/common/universal-query';
 import { basketPage, constituentPage, constituentParams } from './basket-pages';
@@ -51,4 +52,19 @@ test('a record that is chosen stays the same one when others before it have gone
   expect(await kidOf('2', { ...two, righttype: '2' }, three!)).toBe(chosen);
   expect(await kidOf('3', three!)).not.toBe(chosen);
   expect(await kidOf('2', two!, two!)).not.toBe(chosen);
+});
+
+test('a basket and what is in it are saved with all that the firm has of them', () => {
+  const host = { clock: { now: () => 0 }, call: async () => ({ errcode: 0, errmsg: '', data: [] }) };
+  const sentOf = (page: ReturnType<typeof basketPage>, caption: string, row: TradeRow) => {
+    const action = page.formaction.find(({ actionname }) => actionname === caption)!;
+    const asked = new UniversalQueryStore(page, host).getFormactionReParams(action, { ...row, kid: 'row-1' });
+    const params = 'params' in asked ? asked.params : {};
+    return action.prepare?.(params, row) ?? params;
+  };
+  const basket = { indexid: '7', righttype: '1', caltype: '2', opendate: '20260105' };
+  expect(sentOf(basketPage(1), '修改', basket)).toEqual({ indextype: '1', lastdate: '', ...basket, action: 'U' });
+  expect(sentOf(basketPage(1), '删除', basket)).toEqual({ ...basket, action: 'D' });
+  const share = { stkid: '600000SS', qty: '100', opendate: '20260105' };
+  expect(sentOf(constituentPage(basket), '修改', share)).toMatchObject({ ...share, lastdate: '', action: 'U' });
 });

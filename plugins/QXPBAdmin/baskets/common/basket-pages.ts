@@ -46,12 +46,11 @@ export const basketPage = (createoperid: unknown) =>
       params: { ...common, createoperid, action: 'A' },
     },
     modify: {
-      caption: '修改',
-      funcid: PB_LBM.CREATE_INDEX_INFO,
+      ...{ caption: '修改', funcid: PB_LBM.CREATE_INDEX_INFO, isWhole: true },
       fields: basketFields,
       params: { ...common, action: 'U' },
     },
-    remove: { caption: '删除', funcid: PB_LBM.CREATE_INDEX_INFO, params: { action: 'D' } },
+    remove: { caption: '删除', funcid: PB_LBM.CREATE_INDEX_INFO, isWhole: true, params: { action: 'D' } },
   } satisfies WrittenPage);
 
 /** Weights are fractions at the firm and percents in the form. */
@@ -101,7 +100,8 @@ export function constituentParams(basket: TradeRow, params: TradeRow, row: Trade
   if (!security) return '请输入正确的证券代码，如 600000SS';
   const [field, fault] = figures[textOf(basket['righttype'])] ?? figures['1']!;
   if (!(Number(params[field]) > 0)) return fault;
-  return { ...params, ...security, stkid, oristkid: row ? textOf(row['stkid']) : stkid, lastdate: '', opendate: '' };
+  const days = { lastdate: '', opendate: '' };
+  return { ...days, ...params, ...security, stkid, oristkid: row ? textOf(row['stkid']) : stkid };
 }
 
 export const constituentPage = (basket: TradeRow, title = '篮子成分', fields = constituentFields) =>
@@ -126,13 +126,14 @@ export const constituentPage = (basket: TradeRow, title = '篮子成分', fields
       ...{
         caption: '修改',
         funcid: PB_LBM.CREATE_INDEX_DETAIL_INFO,
+        isWhole: true,
         fields,
         params: { action: 'U' },
       },
       prepare: (params, row) => constituentParams(basket, params, row),
     },
     remove: {
-      ...{ caption: '删除', funcid: PB_LBM.CREATE_INDEX_DETAIL_INFO, params: { action: 'D' } },
+      ...{ caption: '删除', funcid: PB_LBM.CREATE_INDEX_DETAIL_INFO, isWhole: true, params: { action: 'D' } },
       prepare: (params) => ({ ...params, oristkid: params['stkid'] }),
     },
   } satisfies WrittenPage);

@@ -22,6 +22,8 @@ export interface FormAction extends TradeRow {
   prepare?(params: TradeRow, row: TradeRow | undefined): TradeRow | string;
   /** What is filled in, where the page has several actions of one type. */
   readonly fields?: readonly LbminField[];
+  /** It is sent with all that the record has. */
+  readonly isWhole?: boolean;
   /** They have a dialog of their own instead of the fields. `again` reads the list once more. */
   open?(row: TradeRow | undefined, again: () => Promise<void>): void;
   /** It was done: others may have to know. */

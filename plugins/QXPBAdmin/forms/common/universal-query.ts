@@ -239,16 +239,11 @@ export class UniversalQueryStore {
     if (must === 3) return { refusal: '此页面没有该操作需要的数据，无法执行' };
     let params: TradeRow = { ...one.defaultParams };
     if (must && !row) return missing;
-    if (must === 1)
-      Object.assign(
-        params,
-        lbmout.length
-          ? taken(
-              row!,
-              lbmout.map(({ fieldname }) => fieldname),
-            )
-          : row,
-      );
+    if (must === 1) {
+      const { kid: _, ...record } = row!;
+      const listed = lbmout.map(({ fieldname }) => fieldname);
+      Object.assign(params, listed.length && !one.isWhole ? taken(record, listed) : record);
+    }
     if (must === 2) {
       if (lbmin.length)
         Object.assign(

@@ -11,6 +11,8 @@ export interface WrittenAction {
   readonly fields?: readonly LbminField[];
   /** What it is sent with, whatever is filled in. */
   readonly params?: TradeRow;
+  /** All that the record has goes along, though neither the list nor the form shows it. */
+  readonly isWhole?: boolean;
   readonly prepare?: FormAction['prepare'];
   readonly open?: FormAction['open'];
   readonly done?: FormAction['done'];
@@ -62,6 +64,7 @@ export function writtenPage(page: WrittenPage): FormPageConfig {
         actiontype === kinds.query && {
           linkctrl: `j1|keyfield=${page.tree.field};displaytopname=${page.tree.title}`,
         }),
+      ...(action.isWhole && { isWhole: true }),
       ...(action.prepare && { prepare: action.prepare }),
       ...(action.open && { open: action.open }),
       ...(action.done && { done: action.done }),
