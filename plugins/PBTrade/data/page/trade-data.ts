@@ -42,6 +42,7 @@ import {
   WsErrMsg,
 } from '@ob/trade';
 import { toast } from '@ob/ui';
+import { observable, runInAction } from 'mobx';
 import { scanConfig } from '../../files/page/file-settings';
 import { AccountLoads } from '../common/account-loads';
 import { AgentLine } from '../common/agent-line';
@@ -246,21 +247,34 @@ const UNTOLD_CHECK = 5000;
 /** In units of 1048576 bytes. */
 const MUCH_MEMORY = 3000;
 
+const exportSettings = () => host.configs.getInstance(`ExportSetting_${User.PB_USERINFO.uid}`);
+/** Where the user's other programs look for the local gateway. */
+export const gatewayAddress = (): GatewayAddress => ({
+  ...standardAddress,
+  ...Object(exportSettings().get('IPSetting')),
+});
+/** Why other programs are not served; '' when they are, and nothing until the gateway has said so. */
+export const gatewayFault = observable.box<string | undefined>(undefined);
+
 const gatewayOrders = new GatewayOrders(
-  (address) => {
-    const settings = host.configs.getInstance(`ExportSetting_${User.PB_USERINFO.uid}`);
-    const own = { ...standardAddress, ...Object(settings.get('IPSetting')) } as GatewayAddress;
-    return gatewayOrder({
-      ...{ address: address ?? own, fileTradeMode: tradeCacheStore.getFileTradeMode(), funds: CacheStore.data.fund },
+  (address = gatewayAddress()) =>
+    gatewayOrder({
+      ...{ address, fileTradeMode: tradeCacheStore.getFileTradeMode(), funds: CacheStore.data.fund },
       ...{ ipos: tradeCacheStore.getIPOToday(), accounts: tradeCacheStore.getAsset() },
       shareholders: tradeCacheStore.getStkholder(),
-    });
-  },
+    }),
   (order) => void localGateway.send(order),
 );
 
 /** Lets the local gateway serve other programs of this machine, at the address that is given or else the user's own. */
 export const sendCacheToGateway = (address?: GatewayAddress): void => gatewayOrders.tell(address);
+
+/** From now on, and after each login. */
+export function moveGateway(address: GatewayAddress): void {
+  exportSettings().set('IPSetting', address, true);
+  runInAction(() => gatewayFault.set(undefined));
+  sendCacheToGateway(address);
+}
 
 function serveOthers(): void {
   if (CacheStore.data.isFileInterfaceExport) sendCacheToGateway();
@@ -268,9 +282,10 @@ function serveOthers(): void {
 
 function hearGateway(status: unknown): void {
   const { status: state, code, errno, errmsg } = Object(status) as TradeRow;
-  if (state !== GATEWAY_FAILED) return;
   const known = WsErrMsg as Readonly<Record<string, string>>;
-  toast({ type: 'error', content: known[textOf(code)] ?? known[textOf(errno)] ?? textOf(errmsg) });
+  const fault = state === GATEWAY_FAILED ? (known[textOf(code)] ?? known[textOf(errno)] ?? textOf(errmsg)) : '';
+  runInAction(() => gatewayFault.set(fault));
+  if (fault) toast({ type: 'error', content: fault });
 }
 
 function logMemory(): void {

@@ -9,6 +9,7 @@ import { CloseMarketTimes } from './close-market-times';
 import { ExportModeChoice, isInterfaceMode } from './export-mode';
 import { exportControl } from './export-service';
 import { exportConfig, exportStore, exportUsers, mayExportLive } from './export-settings';
+import { GatewaySettings } from './gateway-settings';
 import './exports.css';
 
 const TEMPLATE = '文件单导出模板';
@@ -22,7 +23,7 @@ export function ExportSettings() {
   return (
     <div className="export-settings">
       <ExportModeChoice />
-      {isInterfaceMode() ? <p>其他程序通过本机接口读取当日数据，终端不写导出文件。</p> : <FileExportSettings />}
+      {isInterfaceMode() ? <GatewaySettings /> : <FileExportSettings />}
     </div>
   );
 }
