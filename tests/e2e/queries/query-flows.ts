@@ -225,22 +225,6 @@ it('names the account whose counter fails, has all of them after another try', a
   await until('the pledges', async () => (await summary()).includes(`共 ${pledged.length} 条`));
 });
 
-it('shows which bonds a loan stands on', async () => {
-  await main.evaluate(
-    "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.DATAQUERY_CONTRACT_BONDLENDING))",
-  );
-  const { contracts } = practice.exchange;
-  const [contract] = [...contracts.of(1002)].flatMap(({ contract: one }) => (one.business === 'loan' ? [one] : []));
-  const list = main.locator('form[name="query.contract.loan"]');
-  await list.getByLabel('账户', { exact: true }).fill('8810020001');
-  await press(main, 'Enter', 'Escape');
-  await list.getByRole('button', { name: '查询' }).click();
-  await main.locator('[data-plugin=Query] .GridRow:visible').first().getByRole('button', { name: '查看' }).click();
-  const pledge = main.locator('.pledge-library');
-  await pledge.getByText(`质押库信息(${contract?.pledged.length})`).waitFor();
-  for (const { security } of contract?.pledged ?? []) await pledge.getByText(security.code).waitFor();
-});
-
 it('tells what moved on an account as the books have it, and leads from a delivery to all of its security', async () => {
   const day = (back: number) => formatDate('yyyyMMdd', new Date(Date.now() - back * 86_400_000));
   const asked = (name: string) => main.locator(`form[name="query.flow.${name}"]`);
@@ -321,6 +305,12 @@ it('shows the contracts of chosen accounts as the books have them, and none when
     await until(name, async () => (await summary()).includes(`共 ${booked.length} 条`));
     expect(booked.length).toBeGreaterThan(0);
   }
+  // each loan shows on which bonds it stands
+  const [contract] = [...contracts.of(1002)].flatMap(({ contract: one }) => (one.business === 'loan' ? [one] : []));
+  await main.locator('[data-plugin=Query] .GridRow:visible').first().getByRole('button', { name: '查看' }).click();
+  const pledge = main.locator('.pledge-library');
+  await pledge.getByText(`质押库信息(${contract?.pledged.length})`).waitFor();
+  for (const { security } of contract?.pledged ?? []) await pledge.getByText(security.code).waitFor();
 });
 
 it('applies for statements once their customers have signed, and saves each file once', async () => {
