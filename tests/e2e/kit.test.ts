@@ -564,6 +564,12 @@ describe('fields', () => {
     await page.getByLabel('偏移').focus();
     await page.keyboard.type('0.05');
     expect(await page.getByLabel('偏移').inputValue()).toBe('0.05');
+    // or nothing for 0, which a sign is at first
+    const float = page.getByLabel('浮动');
+    await float.selectText();
+    await page.keyboard.type('-0.05');
+    await page.keyboard.press('Tab');
+    expect(await float.inputValue()).toBe('-0.05');
 
     // a 0 that stands there is nothing yet, and one that was typed is the beginning of a fraction
     const limit = page.getByLabel('阈值');

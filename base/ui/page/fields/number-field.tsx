@@ -66,8 +66,8 @@ export function NumberField(props: NumberFieldProps) {
   const broken = useRef<{ text: string; before: string; reason: string; at: number; keys: number }>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
   const rules = { decimals, minus };
-  // where 0 means nothing it becomes that, and is still the beginning of 0.05
-  const isStill = draft?.of === value || (value === '' && isZero(draft?.of));
+  // where 0 means nothing, or nothing 0, it becomes that, and is still the beginning of 0.05 or of -0.05
+  const isStill = draft?.of === value || (value === '' && isZero(draft?.of)) || (draft?.of === '' && isZero(value));
   const isTyped = draft !== undefined && isStill;
   const shown = isTyped ? draft.text : groupedNumber(value);
   const isFixed = field.disabled || field.readOnly;

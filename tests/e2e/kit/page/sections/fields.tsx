@@ -69,6 +69,7 @@ const market = {
     ),
   searchStocks,
   stockInfo: { onChange: () => ({ dispose() {} }) },
+  stockOption: { onChange: () => ({ dispose() {} }) },
   stock: () => ({ isBond: () => true }),
   querySimpleBondInfoBatch: async () => [
     { appraise: 'Z', netpriceflag: '0', nextbondintr: '0.4521', exchrate: '0.92', changetype: '1' },
@@ -119,6 +120,7 @@ export default function Fields() {
   const [groups, setGroups] = useState<string[]>(['b1']);
   const [price, setPrice] = useState('1482.60');
   const [offset, setOffset] = useState('');
+  const [float, setFloat] = useState('0');
   const [limit, setLimit] = useState('0');
   const [num, setNum] = useState('1200');
   const [stock, setStock] = useState<Security | '' | undefined>('');
@@ -145,6 +147,10 @@ export default function Fields() {
         <span style={{ width: 160 }}>
           <NumberField placeholder="增减" minus decimals={4} value="" onChange={() => {}} />
           <NumberField aria-label="偏移" decimals={2} value={Number(offset) ? offset : ''} onChange={setOffset} />
+          <NumberInput
+            {...{ 'aria-label': '浮动', precision: 2, min: '-100', value: float }}
+            onChange={(text) => setFloat(text || '0')}
+          />
           <NumberField aria-label="阈值" minus decimals={4} value={limit} onChange={setLimit} />
         </span>
       </Row>
