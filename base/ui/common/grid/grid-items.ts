@@ -10,7 +10,7 @@ import type { GridRow } from './types';
 export class GridItems {
   constructor(private readonly grid: GridStore) {}
 
-  /** The ticked rows, or where rows have no boxes the focused one. */
+  /** The ticked rows, or where rows have no boxes the focused one, unless it is out of sight. */
   get selected(): GridRow[] {
     return this.valuesOf(this.selectedKeys);
   }
@@ -59,7 +59,8 @@ export class GridItems {
 
   get selectedKeys(): readonly string[] {
     const { index, selected, props } = this.grid;
-    if (!props.checkable) return selected.focus === null ? [] : [selected.focus];
+    if (!props.checkable)
+      return selected.focus === null || index.positionOf(selected.focus) < 0 ? [] : [selected.focus];
     const ticked = new Set(selected.keys);
     return ticked.size ? index.allIndex.filter((key) => ticked.has(key)) : [];
   }

@@ -502,6 +502,17 @@ describe('ticks and focus', () => {
     expect([told[0], told.at(-1)]).toEqual([5, 3]);
   });
 
+  test('where rows have no boxes the one with the focus is meant for as long as it is in sight', () => {
+    const { grid, control, update } = shown({ data: new GridData(rows(1, 2)), flatten: true });
+    const meant = () => grid.item.selected.map(({ kid }) => kid);
+    control.setSelection('r0');
+    expect(meant()).toEqual(['r0']);
+    update({ search: { onFilter: ({ qty }: GridRow) => qty !== 1 } });
+    expect(meant()).toEqual([]);
+    update({ search: undefined });
+    expect(meant()).toEqual(['r0']);
+  });
+
   test('rows are handed out with their values, and with what is worked out besides, but never as drawings', () => {
     const drawing = { $$typeof: Symbol('drawn') };
     const data = [{ kid: 'a', side: '0B', part: 0.5, name: '' }];
