@@ -66,6 +66,7 @@ test('products of service groups', () => {
   const offered = (isAdding: boolean) =>
     fundFieldsOf(rows, isAdding)[1]!.getSelectOptions!(options).map(({ value }) => value);
   expect([offered(true), offered(false)]).toEqual([['7'], ['5', '6']]);
+  expect(fundFieldsOf(rows, false, 0)[1]!.getSelectOptions!(options)[0]).toEqual({ value: '0', label: '0 - 全部产品' });
 });
 
 test('a node that a colleague has stopped or given another service since it was opened is another one', () => {

@@ -7,6 +7,7 @@ import { fieldOf } from '../../forms/common/written-field';
 export const fundStates = '0|无效;1|正常';
 export const groupTypes = '0|普通组;1|单一组';
 export const ALL_FUNDS = '0';
+const EVERY_FUND = '全部产品';
 
 /** "1,0" for both, "" for none of them. */
 export const grouptypeOf = (isSingle: boolean, isNormal: boolean): string =>
@@ -15,7 +16,7 @@ export const grouptypeOf = (isSingle: boolean, isNormal: boolean): string =>
 export function withFundNames(rows: readonly TradeRow[], nameOf: (fundid: string) => string): TradeRow[] {
   return rows.map((row) => {
     const fundid = textOf(row['fundid']);
-    const fundname = textOf(row['fundname']) || (fundid === ALL_FUNDS ? '全部产品' : nameOf(fundid));
+    const fundname = textOf(row['fundname']) || (fundid === ALL_FUNDS ? EVERY_FUND : nameOf(fundid));
     return { ...row, fundname, kid: fundid };
   });
 }
@@ -27,12 +28,15 @@ export function removalOf(rows: readonly TradeRow[]): TradeRow {
   return { action: 'D', bpnode, srvgroup, status, remark, fundid };
 }
 
-/** Products that no node has yet can be added; those that one has can be changed. */
-export function fundFieldsOf(assigned: readonly TradeRow[], isAdding: boolean): LbminField[] {
+/** Products that no node has yet can be added; those that one has can be changed. `current`: the one that is. */
+export function fundFieldsOf(assigned: readonly TradeRow[], isAdding: boolean, current?: unknown): LbminField[] {
   const taken = new Set(assigned.map((row) => textOf(row['fundid'])));
   const required = { allownull: '0' };
-  const getSelectOptions = (options: readonly SelectOption[]) =>
-    options.filter(({ value }) => taken.has(value) !== isAdding);
+  const all = textOf(current) === ALL_FUNDS ? [{ value: ALL_FUNDS, label: `${ALL_FUNDS} - ${EVERY_FUND}` }] : [];
+  const getSelectOptions = (options: readonly SelectOption[]) => [
+    ...all,
+    ...options.filter(({ value }) => taken.has(value) !== isAdding),
+  ];
   return [
     fieldOf('bpnode', 'BP节点号', { ...required, ctrlstyle: 'readonly=true' }),
     fieldOf('fundid', '产品编号', {

@@ -166,7 +166,7 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
       title: `${isModify ? '修改' : '新增'}服务组产品`,
       funcid: isModify ? F.SRV_GROUP_FUND_MODIFY : F.SRV_GROUP_FUND_CRUD,
       action: isModify ? 'U' : 'A',
-      fields: fundFieldsOf(assigned.rows, !isModify),
+      fields: fundFieldsOf(assigned.rows, !isModify, row?.['fundid']),
       params: { bpnode, srvgroup, status: row?.['status'] ?? '1' },
       row,
       hint: warningTip,
