@@ -65,7 +65,7 @@ function pageOf(
   for (const action of actions) {
     const fields = getFormConfigByFormaction(action, config).lbmin;
     const defaults = getDefaultValues(fields, actions, host);
-    action.defaultParams = { ...defaults, ...action.defaultParams };
+    action.defaultParams = joined(defaults, action.defaultParams);
   }
   return config;
 }
@@ -141,10 +141,17 @@ const linksOf = (text: string): Record<string, LinkedPanel> =>
 /** Kinds of controls in which something is chosen from a list. */
 const isChoice = ({ ctrltype = '' }: LbminField) => /^[3-9]$/.test(ctrltype);
 
-/** What fields begin with. A default such as "1001=A;1002=D" is one for each action, and goes there. */
+/** What a later one says counts. A value that is told anew each time still is. */
+const joined = (...all: readonly TradeRow[]): TradeRow =>
+  Object.defineProperties({}, Object.assign({}, ...all.map(Object.getOwnPropertyDescriptors)));
+
+/**
+ * What fields begin with. A default such as "1001=A;1002=D" is one for each action, and goes there. What today is called is told
+ * when somebody asks: pages stay open overnight.
+ */
 export function getDefaultValues(
   fields: readonly LbminField[],
-  actions: readonly Pick<FormAction, 'actionid' | 'defaultParams'>[],
+  actions: Pick<FormAction, 'actionid' | 'defaultParams'>[],
   { getSysVarValue }: Pick<ConfigHost, 'getSysVarValue'>,
 ): TradeRow {
   const defaults: TradeRow = {};
@@ -155,12 +162,15 @@ export function getDefaultValues(
       for (const part of said.split(';')) {
         const [id, value = ''] = part.split('=').map((one) => one.trim());
         const action = actions.find(({ actionid }) => textOf(actionid) === id);
-        if (action) action.defaultParams[field.paramname] = value;
+        if (action) action.defaultParams = joined(action.defaultParams, { [field.paramname]: value });
       }
       continue;
     }
-    const value = said.startsWith('{@') ? getSysVarValue(said) : said;
-    defaults[field.paramname] = isChoice(field) ? listOf(value, field) : value;
+    const get = () => {
+      const value = said.startsWith('{@') ? getSysVarValue(said) : said;
+      return isChoice(field) ? listOf(value, field) : value;
+    };
+    Object.defineProperty(defaults, field.paramname, { get, enumerable: true, configurable: true });
   }
   return defaults;
 }

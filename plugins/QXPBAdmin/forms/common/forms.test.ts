@@ -497,3 +497,22 @@ test('a box that nobody has ticked narrows no question, unless the firm says tha
     boxOf([text('a', { ctrltype: '6', defaultvalue })], {}, actiontype).getFormParams();
   expect([asked(''), asked('0'), asked('1'), asked('', '4')]).toEqual([{ a: '' }, { a: '0' }, { a: '1' }, { a: '0' }]);
 });
+
+test('a page that stays open overnight begins with the new day', () => {
+  let today = '20260105';
+  const action = { actionid: 1001, actiontype: '3', pageid: 1, callid: 7, actionname: '增加' };
+  const definition = formDefinitionOf({
+    errcode: 0,
+    data: [[{ formid: 5 }], [{ formid: 5, pageid: 1 }], [], [action]],
+  });
+  const fields = formFieldInfoOf({ errcode: 0, data: [[{ lbmid: 7, paramname: 'day', defaultvalue: '{@sysdate}' }]] });
+  const [page] = formConfigOf(definition, fields, { hasMenu: () => true, getSysVarValue: () => today }).formpageList;
+  const store = new UniversalQueryStore(page!, {
+    clock: { now: () => 0 },
+    call: async () => ({ errcode: 0, errmsg: '', data: [] }),
+  });
+  const begins = () => store.getFormactionReParams(page!.formaction[0]!, undefined);
+  expect(begins()).toEqual({ params: { day: '20260105' } });
+  today = '20260106';
+  expect(begins()).toEqual({ params: { day: '20260106' } });
+});
