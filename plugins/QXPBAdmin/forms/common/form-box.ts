@@ -31,6 +31,8 @@ export interface FormBoxOptions {
   readonly asked?: ReadonlyMap<string, readonly SelectOption[]> | undefined;
   /** The day on which people work now. It becomes another one while a form is open. */
   today?(): string;
+  /** What fields begin with that nobody has filled in, as it is called now. */
+  defaults?(): TradeRow;
   onFormChange?(changed: TradeRow, all: TradeRow): void;
   /** The form was sent by its own button, or by Enter, and nothing is wrong. Popups send theirs themselves. */
   onSubmit?(params: TradeRow): unknown;
@@ -68,6 +70,8 @@ export class FormBox {
   private isMade = false;
   /** What today was when it was chosen; '' for other days. */
   private seenToday = '';
+  /** What the defaults were then. */
+  private begun: TradeRow = {};
 
   constructor(readonly options: FormBoxOptions) {
     this.asked = observable.box(options.asked, { deep: false });
@@ -82,6 +86,7 @@ export class FormBox {
     });
     this.isMade = true;
     this.seenToday = this.todayChosen;
+    this.begun = { ...options.defaults?.() };
     if (options.actiontype === '3') this.beginLinked();
   }
 
@@ -160,9 +165,16 @@ export class FormBox {
 
   /** Who has asked for today asks for today, though a new one has begun since. */
   private followToday(): void {
+    const now = { ...this.options.defaults?.() };
     const today = this.options.today?.() ?? '';
-    if (!this.seenToday || this.seenToday === today) return;
-    this.updateFormData(Object.fromEntries(this.datePair!.map((name) => [name, today])));
+    const isOver = this.seenToday !== '' && this.seenToday !== today;
+    const days = isOver ? this.datePair!.map((name) => [name, today]) : [];
+    const defaults = this.fields.flatMap(({ paramname, ctrltype }) => {
+      const isOld = ctrltype === 'b' && now[paramname] !== this.begun[paramname];
+      return isOld && this.valueOf(paramname) === this.begun[paramname] ? [[paramname, now[paramname]]] : [];
+    });
+    this.begun = now;
+    this.updateFormData(Object.fromEntries([...defaults, ...days]));
   }
 
   /** What the user has in front of him, of one field. */

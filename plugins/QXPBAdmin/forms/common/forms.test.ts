@@ -516,3 +516,18 @@ test('a page that stays open overnight begins with the new day', () => {
   today = '20260106';
   expect(begins()).toEqual({ params: { day: '20260106' } });
 });
+
+test('a question that begins with today is asked for today, unless its user has chosen a day', async () => {
+  let today = '20260105';
+  const asked: unknown[] = [];
+  const box = new FormBox({
+    ...{ lbmin: [text('day', { ctrltype: 'b' })], actiontype: '1', dicts, initFormData: { day: today } },
+    ...{ defaults: () => ({ day: today }), onSubmit: ({ day }: TradeRow) => asked.push(day) },
+  });
+  today = '20260106';
+  await box.form.submit();
+  box.form.$('day').edit('20260102');
+  today = '20260107';
+  await box.form.submit();
+  expect(asked).toEqual(['20260106', '20260102']);
+});

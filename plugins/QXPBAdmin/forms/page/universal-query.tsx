@@ -236,6 +236,7 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
             btnText={searchAction.actionnameShow || '查询'}
             isLoading={isBusy}
             initFormData={{ ...searchAction.defaultParams, ...getPDC(config.key) }}
+            defaults={() => searchAction.defaultParams}
             onBtnClick={(params) => {
               setBranch('');
               return run(searchAction, params);
