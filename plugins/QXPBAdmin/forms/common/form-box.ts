@@ -364,7 +364,8 @@ export class FormBox {
     const options = this.optionsWithHeld(field);
     const isNarrowed = kind === 'select' && this.options.actiontype === '1' && this.valueOf(field.paramname);
     const { nullable, topitem } = this.stylesOf(field);
-    const isFixed = !isNarrowed || nullable === false || topitem || options.some(({ value }) => value === '');
+    const hasAll = options.some(({ value, label }) => value === '' || label.endsWith(EVERYTHING));
+    const isFixed = !isNarrowed || nullable === false || topitem || hasAll;
     return isFixed ? options : [{ value: '', label: EVERYTHING }, ...options];
   }
 

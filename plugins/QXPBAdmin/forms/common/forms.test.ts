@@ -419,13 +419,14 @@ test('pages and actions of menus that the user lacks are not there, and defaults
 });
 
 test('a question that was narrowed by one of a list can be asked without it again', () => {
-  const offered = (actiontype: string, ctrlstyle = '') => {
-    const box = boxOf([text('a', { ctrltype: '3', dictitem: '1|甲;2|乙', ctrlstyle })], { a: '1' }, actiontype);
+  const offered = (actiontype: string, ctrlstyle = '', dictitem = '1|甲;2|乙') => {
+    const box = boxOf([text('a', { ctrltype: '3', dictitem, ctrlstyle })], { a: '1' }, actiontype);
     const { options, emptiedAs } = box.form.$('a').props as { options: { value: string }[]; emptiedAs?: string };
     return [options.map(({ value }) => value).join(), emptiedAs];
   };
   expect(offered('1')).toEqual([',1,2', '']);
   expect(offered('1', 'topitemtext=*|全部')).toEqual(['*,1,2', '']);
+  expect(offered('1', '', '*|全部;1|甲')).toEqual(['*,1', '']);
   expect(offered('4')).toEqual(['1,2', '']);
   expect(offered('4', 'nullable=false')).toEqual(['1,2', undefined]);
 });
