@@ -1,4 +1,4 @@
-import { bsFlagConst, ManualClock, type TradeRow, toDisposable } from '@ob/trade';
+import { bsFlagConst, ManualClock, PriceMode, type TradeRow, toDisposable } from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { rowsToObjects } from '../../../../base/schema/common/convert';
@@ -31,7 +31,9 @@ function open({
   credit = undefined as CreditAccount | undefined,
   reserved = [] as string[],
   loadQuotes = async () => {},
+  parts = () => members,
 } = {}) {
+  const days: (() => unknown)[] = [];
   quotes.clear();
   const missing = new Set<unknown>();
   const watched: string[] = [];
@@ -74,8 +76,12 @@ function open({
       },
       loadQuotes,
     },
+    onDay(listener) {
+      days.push(listener);
+      return toDisposable(() => {});
+    },
     membersOf: async () =>
-      securities.slice(0, members).map(({ market, stkcode }) => ({ market, stkcode, qty: '100', rightrate: '0.5' })),
+      securities.slice(0, parts()).map(({ market, stkcode }) => ({ market, stkcode, qty: '100', rightrate: '0.5' })),
   });
   const questions = vi.fn(async () => true);
   const order = new OrderModel(basketOrders(preview), {
@@ -89,7 +95,7 @@ function open({
     await vi.waitFor(() => expect(preview.isLoading).toBe(false));
     preview.refresh();
   };
-  return { missing, questions, watched, heard, securities, preview, order, rules: rules.minstr, sent, fill };
+  return { days, missing, questions, watched, heard, securities, preview, order, rules: rules.minstr, sent, fill };
 }
 
 const send = vi.fn<SendOrder>();
@@ -97,6 +103,26 @@ beforeEach(() => void send.mockReset().mockResolvedValue([]));
 const rowsOf = (table: unknown) => rowsToObjects(table as never);
 
 const shown = ({ rows }: BasketPreview, ...fields: string[]) => rows.map((row) => fields.map((field) => row[field]));
+
+test('a form that is seen overnight orders what the fund consists of today, at prices of today; typed quantities stay', async () => {
+  let parts = 2;
+  const { days, preview, fill } = open({ accounts: 1, parts: () => parts });
+  await fill({ stock: basket(), num: '1', priceMode: PriceMode.LIMIT_PRICE });
+  preview.change('1_1_600001', { qty: 700 });
+  expect(shown(preview, 'stkcode', 'instrqty', 'instrprice')).toEqual([
+    ['600000', 100, 10],
+    ['600001', 700, 10],
+  ]);
+  parts = 3;
+  for (const [code, quote] of quotes) quotes.set(code, { ...quote, lastprice: 10.5 });
+  for (const begin of days) void begin();
+  await vi.waitFor(() => expect(preview.rows).toHaveLength(3));
+  expect(shown(preview, 'stkcode', 'instrqty', 'instrprice')).toEqual([
+    ['600000', 100, 10.5],
+    ['600001', 700, 10.5],
+    ['600002', 100, 10.5],
+  ]);
+});
 
 test('what stands in the preview of 300 shares for 20 accounts goes out, one request an account', async () => {
   const { preview, order, rules, sent, fill } = open({ shares: 300, accounts: 20, money: 1e9 });

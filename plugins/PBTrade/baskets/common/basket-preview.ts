@@ -240,6 +240,8 @@ export class BasketPreview {
     watching.add(cache.on(storeEvent.CalcInstrChange, () => isTransfer(this.values) && recheck()));
     watching.add(cache.on(storeEvent.LoadingProgress, recheck));
     watching.add(this.template.watch(recheck, () => this.recheck()));
+    const day = this.host.onDay?.(() => this.beginDay());
+    if (day) watching.add(day);
     const ends = [
       reaction(
         () => [this.values.stock, this.values.opType],
@@ -264,6 +266,13 @@ export class BasketPreview {
   recheck(): void {
     this.moved++;
     this.template.reread();
+  }
+
+  /** On another day nothing has gone out yet, and prices that were first shown the day before are none. */
+  private beginDay(): void {
+    this.fates.clear();
+    this.kept.clear();
+    this.recheck();
   }
 
   /** Forgets what the user has changed, and what has gone out. */

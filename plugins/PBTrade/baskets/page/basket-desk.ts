@@ -14,6 +14,7 @@ import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
 import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, orderHost, sendOrderBy } from '../../confirm-popups/page/send-order';
+import { onDay } from '../../data/page/day-lists';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
@@ -45,6 +46,7 @@ export async function membersOf(
 const create = () =>
   new BasketPreview({
     ...{ clock: systemClock, cache: tradeCacheStore, rules: minstr, membersOf },
+    onDay,
     loadQuotes: (stocks) => tradeRequestService.queryQuote(stocks),
     watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
     filter: {

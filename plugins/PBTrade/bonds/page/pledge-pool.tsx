@@ -18,7 +18,7 @@ import { ListPanel, ShowMessageBox } from '@ob/ui';
 import { useEffect } from 'react';
 import { pledgeEditing } from '../../confirm-popups/common/bond-pledge';
 import { Config } from '../../confirm-popups/page/config';
-import { dayLists } from '../../data/page/day-lists';
+import { onDay } from '../../data/page/day-lists';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
@@ -121,12 +121,11 @@ export function PledgePool({ toolbar }: { toolbar: Element | null }) {
     const read = () => pledge.load().then(() => page.reload());
     void read();
     // they count for another sum each day
-    const renew = async () => {
+    const day = onDay(() => {
       loadFigures();
-      await read();
-    };
-    dayLists.add(renew);
-    return () => void dayLists.delete(renew);
+      return read();
+    });
+    return () => day.dispose();
   }, [page]);
   return (
     <ListPanel

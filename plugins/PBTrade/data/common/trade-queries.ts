@@ -181,6 +181,11 @@ export class TradeQueries extends Requests {
     return rows;
   }
 
+  /** The firm has begun with its day: who has asked before may have heard of the one before. */
+  forgetETFDetails(): void {
+    this.etfDetails.clear();
+  }
+
   /** Futures brokers want to know from what machine their customers trade. Only Windows has the add-on that tells it. */
   checkCtpLogin(): void {
     if (this.isCtpReported || !this.host.readSystemInfo) return;

@@ -1,5 +1,5 @@
 import { CacheStore, firmClock, firmToday, host } from '@ob/renderer';
-import { type Disposable, followDayLists, isTradeDay, type Renew, systemClock } from '@ob/trade';
+import { type Disposable, followDayLists, isTradeDay, type Renew, systemClock, toDisposable } from '@ob/trade';
 import { tellTrouble } from './tell-trouble';
 
 const securities: readonly Renew[] = [() => CacheStore.beginDay(), () => CacheStore.renewSecurities()];
@@ -9,6 +9,13 @@ const securities: readonly Renew[] = [() => CacheStore.beginDay(), () => CacheSt
  * what holds today. Whoever keeps something that another day changes adds how that is read. It rejects when it should be tried again.
  */
 export const dayLists = new Set<Renew>(securities);
+
+/** For who is there for a while. */
+export function onDay(renew: () => unknown): Disposable {
+  const one = async () => void (await renew());
+  dayLists.add(one);
+  return toDisposable(() => dayLists.delete(one));
+}
 
 export const followDays = (): Disposable =>
   followDayLists({

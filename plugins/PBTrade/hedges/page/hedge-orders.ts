@@ -12,6 +12,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { Asset } from '../../data/common/account';
+import { onDay } from '../../data/page/day-lists';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { tradedAccounts } from '../../data/page/traded-accounts';
@@ -46,6 +47,7 @@ function createHedge(mode: string): HedgeOrder {
     order,
     stocks: {
       ...{ clock: systemClock, cache: tradeCacheStore, rules: orderRulesRegistry.minstr, membersOf },
+      onDay,
       loadQuotes: (stocks) => tradeRequestService.queryQuote(stocks),
       watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
     },

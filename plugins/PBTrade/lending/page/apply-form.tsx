@@ -3,7 +3,7 @@ import { Button, followOutcomes, Popup, SubmitButton, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { dayLists } from '../../data/page/day-lists';
+import { onDay } from '../../data/page/day-lists';
 import { CODE_KEY } from '../../order-entry/page/code-field';
 import { type ApplyStart, LendingApplyForm } from '../common/apply-form';
 import type { LendingOutcome } from '../common/connector';
@@ -48,10 +48,9 @@ export const ApplyPanel = observer(function ApplyPanel() {
       flushSync(() => void apply.take(chosen));
       apply.form.focus('demandNum');
     });
-    const beginDay = () => apply.beginDay();
-    dayLists.add(beginDay);
+    const day = onDay(() => apply.beginDay());
     return () => {
-      dayLists.delete(beginDay);
+      day.dispose();
       listening.dispose();
     };
   }, [apply]);

@@ -23,6 +23,8 @@ export interface MembersHost {
   loadQuotes(stocks: readonly { market: string; stkcode: string }[]): Promise<unknown>;
   /** What a basket or a fund consists of. Rejects with the reason when that can't be told. */
   membersOf(kind: TemplateKind, code: CodeTemplate): Promise<readonly TradeRow[]>;
+  /** The firm has begun with another day, on which funds consist of something else. */
+  onDay?(listener: () => unknown): Disposable;
 }
 
 export interface ChosenTemplate {
@@ -70,6 +72,8 @@ export class TemplateMembers {
       { fireImmediately: true, equals: compareShallow },
     );
     watching.add(toDisposable(follow));
+    const day = this.host.onDay?.(() => this.load());
+    if (day) watching.add(day);
     watching.add(this.watchQuotes(heard, known));
     return watching;
   }

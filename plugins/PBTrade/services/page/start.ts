@@ -14,6 +14,7 @@ import {
   priceUnits,
   tradeCacheStore,
 } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
 import { startExports } from '../../exports/page/export-service';
 import { startTaskExport } from '../../exports/page/task-export';
 import { tellOfAwaited } from '../../fasttrade/page/awaited-cancels';
@@ -72,6 +73,7 @@ export function startServices(): void {
     async () => {
       priceUnits.forget();
       tradeCacheStore.funds.forgetIopvs();
+      tradeRequestService.forgetETFDetails();
     },
     // price limits of what nobody trades until noon
     async () => quoteLine.send('begin-day'),
