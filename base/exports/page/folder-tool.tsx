@@ -1,25 +1,31 @@
-import { useState } from 'react';
+import { observable, runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
 import { textOf } from '../../core/common/trade/row';
 import { host } from '../../host/page/host';
 import { FolderSelect } from '../../ui/page/kit/path-field';
 import { exportFolder } from './export-method';
 import './folder-tool.css';
 
-/** Where files of one kind go, as the user has said it last there. `group` is the name of the setting. */
-export const folderOf = (group: string): string => textOf(host.prefs.getPref(group)['filePath']) || exportFolder();
+/** Counts the changes: pages that live on behind others name the same folder. */
+const changes = observable.box(0);
 
-export function FolderTool({ group }: { group: string }) {
-  const [folder, setFolder] = useState(() => folderOf(group));
+/** Where files of one kind go, as the user has said it last there. `group` is the name of the setting. */
+export function folderOf(group: string): string {
+  changes.get();
+  return textOf(host.prefs.getPref(group)['filePath']) || exportFolder();
+}
+
+export const FolderTool = observer(function FolderTool({ group }: { group: string }) {
   return (
     <label className="folder-tool">
       保存到
       <FolderSelect
-        value={folder}
+        value={folderOf(group)}
         onChange={(path) => {
           host.prefs.savePref(group, 'filePath', path);
-          setFolder(path);
+          runInAction(() => changes.set(changes.get() + 1));
         }}
       />
     </label>
   );
-}
+});

@@ -225,6 +225,30 @@ it('names the account whose counter fails, has all of them after another try', a
   await until('the pledges', async () => (await summary()).includes(`共 ${pledged.length} 条`));
 });
 
+it('names one folder for confirmations on all pages that save them', async () => {
+  const folder = main.locator('[data-plugin=Query] .folder-tool:visible input');
+  const goTo = async (menu: string) => {
+    await main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.${menu}))`);
+    await main
+      .locator(`form[name="TradeConfirmation_${menu.endsWith('ORDER') ? 'Order' : 'Match'}FundGrid_name"]`)
+      .waitFor();
+  };
+  await goTo('STATEMENT_MANAGEMENT_ORDER');
+  await goTo('STATEMENT_MANAGEMENT_MATCH');
+  await main.evaluate(`{
+    const { ipc } = OB;
+    const { invoke } = ipc;
+    ipc.invoke = async (...call) => {
+      ipc.invoke = invoke;
+      return { filePaths: ['/tmp/confirmed'] };
+    };
+  }`);
+  await folder.click();
+  await expect.poll(() => folder.inputValue()).toBe('/tmp/confirmed');
+  await goTo('STATEMENT_MANAGEMENT_ORDER');
+  expect(await folder.inputValue()).toBe('/tmp/confirmed');
+});
+
 it('tells what moved on an account as the books have it, and leads from a delivery to all of its security', async () => {
   const day = (back: number) => formatDate('yyyyMMdd', new Date(Date.now() - back * 86_400_000));
   const asked = (name: string) => main.locator(`form[name="query.flow.${name}"]`);
