@@ -1,3 +1,4 @@
+import { firmToday } from '@ob/renderer';
 import { FundTradeStateCn, formatQty, mul, numberOf, textOf } from '@ob/trade';
 import { AssetSelect, Button, Checkbox, Select, SingleCombobox, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -17,7 +18,7 @@ const options: readonly { readonly name: keyof PanelSettings; readonly label: st
 ];
 
 const keyOf = ({ market, ofcode }: { market: string; ofcode: string }) => `${market}:${ofcode}`;
-/** Those that were told of already. */
+/** What was told of already. */
 const told = new Set<string>();
 
 /** Which ETF, for whom, how much of it, and the rules of its basket. */
@@ -109,8 +110,10 @@ const OPEN = '1';
 
 /** Once for each ETF: what can't be done with it today. */
 function tellState(etf: NonNullable<typeof etfPanelStore.currentBaseInfo>): void {
-  if (told.has(keyOf(etf))) return;
-  told.add(keyOf(etf));
+  // another day may have other states
+  const about = [firmToday(), keyOf(etf), etf.ex_tradestate, etf.tradestate].join();
+  if (told.has(about)) return;
+  told.add(about);
   const closed = [
     ['交易所', etf.ex_tradestate],
     ['柜台', etf.tradestate],

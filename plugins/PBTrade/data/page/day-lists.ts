@@ -1,6 +1,7 @@
 import { CacheStore, firmClock, firmToday, host } from '@ob/renderer';
 import { type Disposable, followDayLists, isTradeDay, type Renew, systemClock, toDisposable } from '@ob/trade';
 import { tellTrouble } from './tell-trouble';
+import { tradeRequestService } from './trade-requests';
 
 const securities: readonly Renew[] = [() => CacheStore.beginDay(), () => CacheStore.renewSecurities()];
 
@@ -8,7 +9,7 @@ const securities: readonly Renew[] = [() => CacheStore.beginDay(), () => CacheSt
  * What is read anew each morning, in this order: terminals stay on overnight, and users log in before the firm has published
  * what holds today. Whoever keeps something that another day changes adds how that is read. It rejects when it should be tried again.
  */
-export const dayLists = new Set<Renew>(securities);
+export const dayLists = new Set<Renew>([async () => tradeRequestService.forgetETFDetails(), ...securities]);
 
 /** For who is there for a while. */
 export function onDay(renew: () => unknown): Disposable {

@@ -1,6 +1,7 @@
 import { api, systemDict } from '@ob/renderer';
 import { Constants, fundDicts, getDatasetValue, PB_LBM, systemClock, type TradeRow, textOf, toldOf } from '@ob/trade';
 import { observable, runInAction } from 'mobx';
+import { dayLists } from '../../data/page/day-lists';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import type { FundDesk } from '../common/fund-issue';
@@ -11,6 +12,12 @@ const answers = observable.map<string, readonly TradeRow[]>({}, { deep: false })
 const asked = new Set<string>();
 
 export const nameIn = (item: string, code: unknown): string => systemDict.nameOf(item, textOf(code));
+
+// what a fund consists of, and how much of it is taken, is of the day
+dayLists.add(async () => {
+  asked.clear();
+  runInAction(() => answers.clear());
+});
 
 /** After a question that failed. */
 const PAUSE = 5000;

@@ -14,7 +14,6 @@ import {
   priceUnits,
   tradeCacheStore,
 } from '../../data/page/trade-data';
-import { tradeRequestService } from '../../data/page/trade-requests';
 import { startExports } from '../../exports/page/export-service';
 import { startTaskExport } from '../../exports/page/task-export';
 import { tellOfAwaited } from '../../fasttrade/page/awaited-cancels';
@@ -73,7 +72,6 @@ export function startServices(): void {
     async () => {
       priceUnits.forget();
       tradeCacheStore.funds.forgetIopvs();
-      tradeRequestService.forgetETFDetails();
     },
     // price limits of what nobody trades until noon
     async () => quoteLine.send('begin-day'),
