@@ -42,6 +42,8 @@ export interface QueryValues extends Partial<OwnValues> {
   related?: boolean;
   /** Settings of how dividends are paid are left out. */
   has_dividend_way?: boolean;
+  /** Dividends are left out. */
+  omitdividend?: boolean;
   /** Types or states of what is looked for, as the screen calls them. None is all. */
   kinds: readonly string[];
   /** One account, where the firm is asked about no more. */
@@ -101,6 +103,7 @@ function fieldsOf(host: QueryFormHost): { readonly [N in CommonField]-?: QueryFi
     market: { name: 'market', label: '交易市场', kind: 'choices', value: [], props: { placeholder: '全部市场' } },
     related: { name: 'related', label: '关联账户', kind: 'check', value: false },
     has_dividend_way: { name: 'has_dividend_way', label: '不看分红方式设置', kind: 'check', value: true },
+    omitdividend: { name: 'omitdividend', label: '不看分红', kind: 'check', value: false },
     kinds: { name: 'kinds', label: '类型', kind: 'choices', value: [], props: { placeholder: '全部' } },
     projectid: { name: 'projectid', label: '账户', kind: 'account', value: undefined },
     entrust_no: {

@@ -1,7 +1,8 @@
-import { bsFlagConst, FilterCatalog, ListPage } from '@ob/trade';
+import { bsFlagConst, FilterCatalog, ListPage, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { QueryValues } from '../../common/query-form';
 import { fundOrderPages } from '../../trades/common/fund-trades';
+import { fundDetails } from '../../trades/common/trade-details';
 import { toConfirmationDownloadItem } from './confirmation-files';
 import { type ConfirmationHost, fundMatchConfirmations } from './confirmation-lists';
 
@@ -24,6 +25,30 @@ test('the confirmation of a matched conversion is that of the fund it ends in', 
   expect(page.rows.map((told) => toConfirmationDownloadItem(told, 'fund', ''))).toMatchObject([
     { stkcode: '000002', stkname: '乙' },
   ]);
+});
+
+test('what funds have paid is among their trades unless it is left out', async () => {
+  const heard: unknown[] = [];
+  const host = {
+    ...{ clock: { now: () => 0 }, assets: () => [{ projectid: 1, fundacct: '881' }], mostAccounts: () => 100 },
+    ...{ isTradeDay: () => true, businessDate: () => '20260105', fundName: () => '' },
+    async askTables(_funcid: number, { has_monetary_dividend }: TradeRow) {
+      heard.push(has_monetary_dividend);
+      return [[]];
+    },
+  } as unknown as ConfirmationHost;
+  for (const describe of [
+    fundDetails.match,
+    (one: ConfirmationHost) => fundMatchConfirmations(one, { actions: [], operation: () => ({}) }),
+  ]) {
+    const page = new ListPage(describe(host), new FilterCatalog({}));
+    page.see(true);
+    page.form!.set({ funds: { accountMode: 0, projectids: [1], custids: [] } });
+    await page.form!.submit();
+    page.form!.set({ omitdividend: true });
+    await page.form!.submit();
+  }
+  expect(heard).toEqual([1, 0, 1, 0]);
 });
 
 test('orders of funds go on where the firm gives fewer at a time than it is asked for', async () => {

@@ -70,7 +70,7 @@ export function fundMatchConfirmations(
   return {
     name: 'TradeConfirmation_MatchFundGrid_name',
     ...askedQuery<never>(host, {
-      fields: ['intraday', 'has_dividend_way', 'dates', 'funds', 'input_stock'],
+      fields: ['intraday', 'omitdividend', 'dates', 'funds', 'input_stock'],
       rules,
       question: (values) => fundMatchPages(host, values, { funcid: 0, is_trade_statement: 1 }),
     }),

@@ -72,7 +72,7 @@ export function fundMatchPages(host: FundTradeHost, values: QueryValues, more: T
     const params = {
       ...{ accounts: accountsOf(values.funds, 'fundacct', host.assets()).join(), ...daysOf(values) },
       ...{ request_num: 0, stkcode: codeOf(values), ...more },
-      has_monetary_dividend: values.has_dividend_way ? 0 : 1,
+      has_monetary_dividend: values.omitdividend ? 0 : 1,
     };
     const [rows = []] = await host.askTables(PB_LBM.MATCH_HISTORY_QUERY, params);
     return { rows: rows.map((row) => withTarget(keyed(row), host)) };

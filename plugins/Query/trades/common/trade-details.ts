@@ -272,13 +272,13 @@ const fundInstructions: Describe = (host) => ({
   ...{ filters: [], sort: [], title: '场外基金指令', exportName: '场外基金指令', empty: '没有指令' },
 });
 
-const fundFields = ['funds', 'dates', 'intraday', 'input_stock', 'has_dividend_way'] as const;
+const fundFields = ['funds', 'dates', 'intraday', 'input_stock'] as const;
 const fundRules = [...dateRules, ...accountRules];
 
 const fundOrders: Describe = (host) => ({
   name: 'query.detail.fund.order',
   ...askedQuery<number>(host, {
-    ...{ fields: fundFields, rules: fundRules },
+    ...{ fields: [...fundFields, 'has_dividend_way'], rules: fundRules },
     question: (values) => fundOrderPages(host, values),
   }),
   ...fundOrderLook(host),
@@ -289,7 +289,7 @@ const fundOrders: Describe = (host) => ({
 const fundMatches: Describe = (host) => ({
   name: 'query.detail.fund.match',
   ...askedQuery<never>(host, {
-    ...{ fields: fundFields, rules: fundRules },
+    ...{ fields: [...fundFields, 'omitdividend'], rules: fundRules },
     question: (values) => fundMatchPages(host, values),
   }),
   ...fundMatchLook(host),
