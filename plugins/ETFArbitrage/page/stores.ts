@@ -143,7 +143,8 @@ export function startStores(): void {
     },
     () => etfStore.loadBaseInfo(),
   ];
-  followDayLists({ clock: systemClock, now: () => firmClock.now(), isWanted: () => true, lists });
+  const isWanted = () => isTradeDay(CacheStore.data.tradeCalendar, firmToday());
+  followDayLists({ clock: systemClock, now: () => firmClock.now(), isWanted, lists });
   viewApi.onShow(() => etfPanelStore.see(true));
   viewApi.onHide(() => etfPanelStore.see(false));
   void etfStore.init();

@@ -52,6 +52,7 @@ function open(
   ask: Ask = async () => true,
   answer: LbmAnswer = { errcode: 0 },
   whyNot = async () => '',
+  now = () => today,
 ) {
   const { bond, sent, cache } = testBonds({ ...world, answer: () => answer });
   const business = agreementBusinesses[type];
@@ -64,6 +65,7 @@ function open(
     {
       ...{
         clock: new ManualClock(),
+        today: now,
         rules: inquiryRules(business.rules(bond), name),
         ask,
         whyNot,
@@ -194,6 +196,15 @@ test('what is known to have been done before, when it is filled in, isn’t sent
   );
   await model.form.submit();
   expect([model.form.errorMsg, model.outcome, sent]).toEqual(['已成功', undefined, []]);
+});
+
+test('what was opened yesterday isn’t sent with yesterday’s interest', async () => {
+  let day = today;
+  const contract = contractOf('sh_repurchase', due);
+  const { model, sent } = open('sh_repurchase', 'earlyStop', contract, ...[undefined, undefined, undefined], () => day);
+  day = String(later);
+  await model.form.submit();
+  expect([model.form.errorMsg, sent]).toEqual([expect.stringContaining('重新打开'), []]);
 });
 
 test('of a bond that is in pledge with two properties no more goes out than there is of each', () => {

@@ -28,6 +28,8 @@ export interface InquiryRules {
 
 export interface OperationHost {
   readonly clock: Pick<Clock, 'after'>;
+  /** yyyyMMdd */
+  today?(): string;
   readonly rules: InquiryRules;
   bond(market: string, stkcode: string): TradeRow | undefined;
   /** Whether the user wants it all the same. */
@@ -47,6 +49,7 @@ const counted: Readonly<Record<string, string>> = { instrqty: 'stkcode', oriInst
 const isBond = (label: string) => (value: unknown) =>
   value === undefined && `您所输入的${label}代码无法识别，请确认核实`;
 
+const NEXT_DAY = '已是新的一天，期限和利息需按今天重新计算：未提交，请关闭后重新打开';
 const UNKNOWN = '申报结果未知，请先核对指令，不要重复提交';
 
 /** One operation on one contract, or one answer, from what is typed to what became of it. */
@@ -167,7 +170,11 @@ export class OperationForm {
   }
 
   private async send(): Promise<void> {
-    if (!this.canSend || !this.passes()) return;
+    if (!this.canSend) return;
+    const { today = () => this.desk.today } = this.host;
+    // terms and interest are worked out once, and the form may have stood there overnight
+    if (today() !== this.desk.today) return this.form.invalidate(NEXT_DAY);
+    if (!this.passes()) return;
     const { input, host, business } = this;
     const question = business.warning?.(input, host.bond);
     if (question && !(await host.ask('债券协议回购风险提示', question))) return;

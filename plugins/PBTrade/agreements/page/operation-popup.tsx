@@ -49,7 +49,7 @@ import { repoCalc, today } from './repo-calc';
 import './operation-popup.css';
 
 export const inquiryHost = (rules: InquiryRules): OperationHost => ({
-  ...{ clock: systemClock, rules },
+  ...{ clock: systemClock, rules, today },
   bond: (market, stkcode) => tradeCacheStore.bond(market, stkcode) as TradeRow | undefined,
   ask: (title, message) => confirm({ title, message: <span className="rate-warning">{message}</span> }),
   vaildNextFlow: (projectid, bsflag, market) => vaildNextFlow([{ projectid }], bsflag, market),
