@@ -20,11 +20,11 @@ export function onDay(renew: () => unknown): Disposable {
 
 export const followDays = (): Disposable =>
   followDayLists({
-    ...{ clock: systemClock, now: () => firmClock.now(), isWanted: () => Boolean(host.loginInfo.getTradeLoginId()) },
-    lists: dayLists,
+    ...{ clock: systemClock, now: () => firmClock.now(), lists: dayLists },
+    // at weekends there is nothing new, and the firm's systems may rest
+    isWanted: () => Boolean(host.loginInfo.getTradeLoginId()) && isTradeDay(CacheStore.data.tradeCalendar, firmToday()),
     tellOld(left) {
-      if (!left.some((one) => securities.includes(one)) || !isTradeDay(CacheStore.data.tradeCalendar, firmToday()))
-        return;
+      if (!left.some((one) => securities.includes(one))) return;
       tellTrouble(
         '今日的证券信息尚未全部取得，涨跌停价、数量限制和应计利息等可能仍是上一交易日的。正在继续获取，下单前请核对。',
       );
