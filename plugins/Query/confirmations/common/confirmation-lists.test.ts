@@ -1,4 +1,4 @@
-import { bsFlagConst, FilterCatalog, ListPage, type TradeRow } from '@ob/trade';
+import { bsFlagConst, FilterCatalog, ListPage, noAccounts, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { QueryValues } from '../../common/query-form';
 import { fundOrderPages } from '../../trades/common/fund-trades';
@@ -49,6 +49,21 @@ test('what funds have paid is among their trades unless it is left out', async (
     await page.form!.submit();
   }
   expect(heard).toEqual([1, 0, 1, 0]);
+});
+
+test('without settings of dividends all else is there that was ordered over the counter', async () => {
+  const heard: string[][] = [];
+  const host = {
+    ...{ assets: () => [], fundName: () => '' },
+    async askTables(_: number, { conditions }: { conditions: { bsflag: string } }) {
+      heard.push(conditions.bsflag.split(','));
+      return [[]];
+    },
+  } as unknown as ConfirmationHost;
+  await fundOrderPages(host, { funds: noAccounts, intraday: true, has_dividend_way: true } as QueryValues)(undefined);
+  const { JJSG, LCSG, XTSH, FHFS, LCFHFS, XTFHFS } = bsFlagConst;
+  expect(heard[0]).toEqual(expect.arrayContaining([JJSG, LCSG, XTSH]));
+  expect(heard[0]!.filter((flag) => [FHFS, LCFHFS, XTFHFS].includes(flag as never))).toEqual([]);
 });
 
 test('orders of funds go on where the firm gives fewer at a time than it is asked for', async () => {

@@ -35,6 +35,15 @@ type Look = Pick<ListDescription, 'columns' | 'widths' | 'values' | 'cellClass' 
 
 const dividendWays: Readonly<Record<string, string>> = { 0: '红利再投', 1: '现金分红' };
 
+const { RGQR, RGCL, FHQR, CWJJZHZR, CWJJZHZC, JJZHZR, XTSG, XTSH, XTRG } = bsFlagConst;
+const { LCQRM, LCDXB, LCDXS, LCSG, LCSH, LCRG, LCYXB, LCYXS, LCQRS, LCZH } = bsFlagConst;
+/** What is ordered over the counter, of banks, brokers and trusts too, but for how dividends are to be paid. */
+const ordered: readonly string[] = [
+  ...fundRedemption.filter((flag) => flag !== bsFlagConst.FHFS),
+  ...[RGQR, RGCL, FHQR, CWJJZHZR, CWJJZHZC, JJZHZR, XTSG, XTSH, XTRG],
+  ...[LCQRM, LCDXB, LCDXS, LCSG, LCSH, LCRG, LCYXB, LCYXS, LCQRS, LCZH],
+];
+
 /** Today is told as no day. */
 export const daysOf = ({ intraday, dates }: Pick<QueryValues, 'intraday' | 'dates'>) => ({
   begin_date: intraday ? 0 : Number(dates.begin),
@@ -44,7 +53,7 @@ const codeOf = ({ input_stock }: QueryValues) => (input_stock ? input_stock.stkc
 
 /** Page after page. `more` narrows them to those that have a confirmation. */
 export function fundOrderPages(host: FundTradeHost, values: QueryValues, more: TradeRow = {}): AskPage<number> {
-  const directions = values.has_dividend_way ? fundRedemption.filter((flag) => flag !== bsFlagConst.FHFS) : [];
+  const directions = values.has_dividend_way ? ordered : [];
   const asked = { ...daysOf(values), stkcode: codeOf(values), markets: marketType.CW, bsflag: directions.join() };
   const accounts = accountsOf(values.funds, 'projectid', host.assets()).join();
   // the last of a page comes again with the next one when there are new ones before it
