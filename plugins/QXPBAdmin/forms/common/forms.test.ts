@@ -532,3 +532,26 @@ test('a question that begins with today is asked for today, unless its user has 
   await box.form.submit();
   expect(asked).toEqual(['20260106', '20260102']);
 });
+
+test('each question of a page is its own: its next pages are asked for there, and nothing of it stays in the next one', async () => {
+  const query = { caption: '查询', funcid: 1 };
+  const page = writtenPage({ key: 'a', title: 'a', columns: [{ fieldname: 'id' }], query });
+  const asked: unknown[] = [];
+  const store = new UniversalQueryStore(page, {
+    clock: { now: () => 0 },
+    async call(funcid, { status, current_page }) {
+      asked.push([funcid, status, current_page]);
+      return { errcode: 0, errmsg: '', data: [[{ id: 1 }], [{ total: 90 }]] };
+    },
+  });
+  const search = store.searchAction!;
+  await store.doFormAction({ ...search, callid: 2 }, { status: '9' });
+  store.updataQueryData({ current_page: 2 });
+  await store.again();
+  await store.doFormAction(search, {});
+  expect(asked).toEqual([
+    [2, '9', 1],
+    [2, '9', 2],
+    [1, undefined, 1],
+  ]);
+});

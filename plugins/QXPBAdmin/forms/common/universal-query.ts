@@ -41,6 +41,8 @@ export class UniversalQueryStore {
   private answered = '';
   /** A page may have several. None where a change has told the rows: it can't be asked again. */
   private question: FormAction | undefined;
+  /** The one that was asked last, whatever came of it. */
+  private last: FormAction | undefined;
 
   constructor(
     readonly config: FormPageConfig,
@@ -98,6 +100,13 @@ export class UniversalQueryStore {
     this.queryData = { ...this.queryData, ...changes };
   }
 
+  private beginQuestion({ current_page: _, page_size: __, ...asked }: TradeRow): void {
+    const { page_size } = this.queryData;
+    runInAction(() => {
+      this.queryData = { current_page: 1, page_size, ...asked };
+    });
+  }
+
   /** Somebody has asked for something else since the rows came. */
   checkIsParamsChanged(): boolean {
     return this.answered !== JSON.stringify(this.queryData);
@@ -116,7 +125,9 @@ export class UniversalQueryStore {
     const isQuestion = one.actiontype === '1';
     const sent = { ...withLengths(one, asSent({ ...one.defaultParams, ...params })), ...this.about };
     if (!isQuestion) return this.change(one, sent, send);
-    if (isNew) this.updataQueryData({ ...sent, current_page: 1 });
+    this.last = one;
+    // what another question of the page was narrowed by is no part of this one
+    if (isNew) this.beginQuestion(sent);
     const question = { ...sent, ...this.queryData };
     const turn = ++this.asked;
     runInAction(() => {
@@ -149,7 +160,7 @@ export class UniversalQueryStore {
     const answer = await send(Number(one.callid), params, false);
     if (one.actiontype === '2' && !answer.errcode && answer.data.flat().length) {
       this.asked++;
-      this.question = undefined;
+      this.question = this.last = undefined;
       runInAction(() => this.take(answer));
     }
     return answer;
@@ -178,6 +189,12 @@ export class UniversalQueryStore {
       const isSame = before && !isRatherAnother(textsOf(row), texts.get(before)!, all);
       return { ...row, kid: textOf(row['kid']) || (isSame && textOf(before['kid'])) || `row-${++this.keys}` };
     });
+  }
+
+  /** What was asked for last, as the firm has it now, or another page of it. */
+  async again(): Promise<void> {
+    const one = this.last ?? this.searchAction;
+    if (one) await this.doFormAction(one, {}, false);
   }
 
   /** A record as the firm has it now, or why it can't be had: lists may be hours old, and what stands there is saved whole. */

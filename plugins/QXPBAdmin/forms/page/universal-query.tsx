@@ -78,10 +78,7 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
   });
   useEffect(() => lookAgain(store.rows), [store.rows]);
 
-  /** What was asked for last, as the firm has it now. */
-  async function again(): Promise<void> {
-    if (searchAction) await store.doFormAction(searchAction, {}, false);
-  }
+  const again = () => store.again();
 
   /** Nothing else begins meanwhile, however long the firm takes for it. */
   async function acting(run: () => Promise<void>): Promise<void> {
