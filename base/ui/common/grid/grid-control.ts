@@ -91,15 +91,15 @@ export class GridControl {
 
   private step(rows: number): void {
     const { store } = this;
-    const next = store.selected.foucsIndex + rows;
+    const next = store.focusedPosition + rows;
     if (next >= 0 && next < store.itemsCount) this.focusAt(next);
     if (rows > 0) this.reach(next);
   }
 
   private page(direction: 1 | -1): void {
     const { store } = this;
+    const now = Math.max(0, store.focusedPosition);
     const { table, itemsCount } = store;
-    const now = Math.max(0, store.selected.foucsIndex);
     const rows = Math.max(1, Math.ceil(table.viewportHeight / table.itemHeight) - 1);
     const next = Math.min(Math.max(0, now + direction * rows), itemsCount - 1);
     const moved = next - now;

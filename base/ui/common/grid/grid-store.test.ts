@@ -129,6 +129,27 @@ describe('what a grid shows', () => {
     }
   });
 
+  test('keys mean the row with the focus, also when rows that came above it have yet to be drawn', () => {
+    const data = new GridData(rows(3, 1, 2), { noRenderLazy: true });
+    const clock = new ManualClock(1000);
+    let isPainting = true;
+    const never = { dispose() {} };
+    const frames = { next: (run: () => void) => (isPainting ? clock.after(FRAME, run) : never) };
+    const grid = new GridStore({}, { name: `grid ${++names}`, headers: [], data, flatten: true }, { clock, frames });
+    grid.start();
+    clock.advance(200);
+    const control = new GridControl(grid);
+    control.setSelection('r1');
+    isPainting = false;
+    data.unshift([{ kid: 'top' }]);
+    clock.advance(300);
+    expect(grid.recordAt(grid.focusedPosition)?.id).toBe('r1');
+    data.unshift([{ kid: 'higher' }]);
+    clock.advance(300);
+    control.selectNext();
+    expect(grid.selected.focus).toBe('r2');
+  });
+
   test('7000 grouped rows come in over three frames, and what comes meanwhile right after', () => {
     const data = new GridData(null, { noRenderLazy: true });
     const { clock, grid } = shown({ data });

@@ -209,6 +209,12 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     return entry && { id: entry.id, index: position, raw: entry.data, view: this.viewOf(entry, position) };
   }
 
+  /** Where the row with the focus stands now: a grid that is behind is put in order first. -1 when it isn't on show. */
+  get focusedPosition(): number {
+    const { focus } = this.selected;
+    return focus === null ? -1 : this.getIdxByKey(focus);
+  }
+
   /** A display value as text. */
   textOf(column: GridColumn, value: unknown, view: GridRow, position: number): string {
     if (this.config.useRaw) return value === null || value === undefined ? '' : String(value);

@@ -29,7 +29,7 @@ export function pressGridKey(event: KeyboardEvent, store: GridStore, control: Gr
   const target = event.target as Element;
   if (event.defaultPrevented || event.isComposing || event.altKey || isField(target)) return false;
   if (target.closest('button, a, th') && pressing.has(event.key)) return false;
-  const row = store.recordAt(store.selected.foucsIndex);
+  const row = store.recordAt(store.focusedPosition);
   if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'c') {
     copyRows(event, store);
     return false;

@@ -108,7 +108,7 @@ export class RowPointer implements Disposable {
     if (event.defaultPrevented) return;
     if (props.checkable && event.shiftKey) return this.tickUpTo(row);
     if (props.checkable && (event.ctrlKey || event.metaKey)) control.toggleCheck(row);
-    control.setSelection(entry.id, row.index);
+    control.setSelection(entry.id);
     if (entry.isGroup && props.enableClickOnParentToggleExpand) {
       clearTimeout(this.toggling);
       this.toggling = setTimeout(() => control.toggleExpand(entry.id), DOUBLE_CLICK);
@@ -139,9 +139,9 @@ export class RowPointer implements Disposable {
   /** Ticks all rows from the focused one to this. */
   private tickUpTo(row: RowRecord): void {
     const { store, control } = this;
-    const focused = store.selected.foucsIndex;
-    const from = focused < 0 ? row.index : focused;
-    for (let position = Math.min(from, row.index); position <= Math.max(from, row.index); position++) {
+    const to = store.getIdxByKey(row.id);
+    const from = store.focusedPosition < 0 ? to : store.focusedPosition;
+    for (let position = Math.min(from, to); position <= Math.max(from, to); position++) {
       const record = store.recordAt(position);
       if (record && !store.index.get(record.id)?.isGroup && !store.checks.get(record.id)) control.toggleCheck(record);
     }
