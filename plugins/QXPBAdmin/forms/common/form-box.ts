@@ -6,6 +6,7 @@ import {
   div,
   Form,
   mul,
+  processLog,
   type SpecOf,
   type TradeRow,
   textOf,
@@ -85,6 +86,8 @@ export class FormBox {
       },
     });
     this.isMade = true;
+    const unknown = this.fields.filter((field) => this.isUnknown(field));
+    if (unknown.length) processLog.warn('未定义该 lbmin 组件类型：', unknown.map(({ paramname }) => paramname).join());
     this.seenToday = this.todayChosen;
     this.begun = { ...options.defaults?.() };
     if (options.actiontype === '3') this.beginLinked();
@@ -337,7 +340,8 @@ export class FormBox {
     return {
       ...{ name, label: textOf(field.caption), kind: field.control ?? kindOf(field) },
       value: this.initial(field, this.options.initFormData ?? {}),
-      hidden: () => styles().visible === false,
+      // what nobody can fill in is for the firm to judge
+      hidden: () => styles().visible === false || this.isUnknown(field),
       disabled: () => styles().enabled === false,
       required: () => styles().nullable === false && `【${textOf(field.caption)}】不能为空`,
       props: () => describedProps(this.described(field)),

@@ -555,3 +555,9 @@ test('each question of a page is its own: its next pages are asked for there, an
     [1, undefined, 1],
   ]);
 });
+
+test('a field that the terminal has no control for keeps nothing from being saved, and its value', () => {
+  const unknown = text('a', { ctrltype: 'z', allownull: '0' });
+  expect(boxOf([unknown], {}).formVerify()).toBe(true);
+  expect(boxOf([unknown], { a: 'x' }).getFormParams()).toEqual({ a: 'x' });
+});

@@ -98,3 +98,23 @@ test.each([
   await rows.send([]);
   expect([sent, rows.rows[0]?.[RESULT] ?? '']).toEqual([taken, fault]);
 });
+
+test.each([
+  ['二号, 一号', ['1,2'], ''],
+  ['2,1', ['1,2'], ''],
+  ['一号，三号', [], '产品“一号，三号”中的“三号”不存在'],
+])('of several products that are named %s', async (text, taken, fault) => {
+  const sent: unknown[] = [];
+  const column = { fieldname: 'funds', displayname: '产品', dictitem: '1|一号;2|二号' };
+  const spec = importOf('a', { callid: 7 }, [column], {
+    ...{ dicts, inputs: [{ paramname: 'funds', ctrltype: '5' }], isLeft: () => false },
+    async call(_funcid, params) {
+      sent.push(params['funds']);
+      return { errcode: 0, errmsg: '', data: [] };
+    },
+  });
+  const rows = new ImportRows(spec);
+  rows.read([{ name: '', headers: ['产品'], rows: [{ 产品: text }] }]);
+  await rows.send([]);
+  expect([sent, rows.rows[0]?.[RESULT] ?? '']).toEqual([taken, fault]);
+});

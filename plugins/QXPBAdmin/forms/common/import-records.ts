@@ -4,6 +4,7 @@ import {
   type ImportOutcome,
   mul,
   readDay,
+  splitList,
   TIMED_OUT,
   type TradeRow,
   textOf,
@@ -29,6 +30,17 @@ function codeOf(dictitem: string, text: string, dicts: Dictionaries): { value: s
   const [value, ...others] = new Set(named.map(({ subitem }) => subitem));
   if (others.length) return `有多个（${[value, ...others].slice(0, 3).join('、')}），请填写代码`;
   return value === undefined ? '不存在' : { value };
+}
+
+/** Several of them, as lists say them and forms send them. */
+function codesOf(dictitem: string, text: string, dicts: Dictionaries): { value: string } | string {
+  const codes: string[] = [];
+  for (const part of splitList(text.replaceAll('，', ','))) {
+    const found = codeOf(dictitem, part.trim(), dicts);
+    if (typeof found === 'string') return `中的“${part.trim()}”${found}`;
+    codes.push(found.value);
+  }
+  return { value: codes.toSorted((one, other) => one.localeCompare(other)).join() };
 }
 
 /** "action=A;status=0" */
@@ -87,7 +99,7 @@ export function importOf(
     input: inputs.find(({ paramname }) => paramname === textOf(field['fieldname'])),
   }));
   const read = ({ dictitem, input }: (typeof columns)[number], text: string): { value: string } | string => {
-    if (dictitem) return codeOf(dictitem, text, dicts);
+    if (dictitem) return (input?.ctrltype === '5' ? codesOf : codeOf)(dictitem, text, dicts);
     return input ? stored(text, input) : { value: text };
   };
   const faultOf = (row: TradeRow): string => {
