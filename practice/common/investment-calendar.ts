@@ -146,8 +146,10 @@ export class InvestmentCalendar implements Disposable {
   private send(event: TradeRow & { userid: number; eventid: number }, mode: string): void {
     const now = new Date(this.host.clock.now());
     const { userid, eventid, title, projectids, subeventtype } = event;
+    // one that is moved to another time is a new reminder
+    const times = `${textOf(event['begindate'])}${textOf(event['begintime'])}`;
     this.sent.push({
-      ...{ msgid: `R${eventid}-${mode}`, eventid, userid, title, projectids, subeventtype },
+      ...{ msgid: `R${eventid}-${mode}-${times}`, eventid, userid, title, projectids, subeventtype },
       ...{ createdate: dayOf(now), createtime: formatDate('hhmmss', now) },
       ...{ begindate: event['begindate'], begintime: event['begintime'] },
     });

@@ -80,6 +80,7 @@ function calendar(events: TradeRow[], stored: Record<string, unknown> = {}, answ
     known = answers.shift() ?? known;
   };
   const failing = new Set<string>();
+  const products = [{ value: '1', label: '一号' }];
   const messages: TradeRow[] = [];
   const ask = vi.fn(async (funcid: number, params: object = {}): Promise<Told> => {
     const { begindate, enddate, eventid } = params as Record<string, string>;
@@ -97,11 +98,11 @@ function calendar(events: TradeRow[], stored: Record<string, unknown> = {}, answ
   };
   const store = new InvestmentCalendarStore({
     ...{ ask, settings, today: () => '20270115', eventTypes: () => known, loadEventTypes },
-    products: () => [{ value: '1', label: '一号' }],
+    products: () => products,
   });
   store.begin();
   const ids = () => store.eventList.map(({ eventid }) => eventid);
-  return { store, ask, failing, messages, ids, stored };
+  return { store, ask, failing, messages, ids, stored, products };
 }
 
 test('an event over the end of a month is there once, and marks each of its days', async () => {
@@ -179,6 +180,18 @@ test('types that are followed anew are shown, and what was hidden stays hidden',
   expect(calendar([], stored).store.selectedSubEventTypes).toEqual(['1101', '9101']);
 });
 
+test('who looks at one product is still told of the others, also of one that he got since the login', async () => {
+  const { store, products, messages, ids } = calendar([event(1, '20270110', '20270110', { projectids: '2' })]);
+  await store.queryEventListByDate();
+  expect(ids()).toEqual([]);
+  products.push({ value: '2', label: '二号' });
+  messages.push({ msgid: 'M1', createdate: '20270115', subeventtype: '1101', projectids: '2' });
+  await store.queryMsgListForLastMonth();
+  expect([ids(), store.msgList.length]).toEqual([[1], 1]);
+  store.selectProjectIdOption([products[0]!]);
+  expect([ids(), store.msgList.length, store.todayMessages.length]).toEqual([[], 0, 1]);
+});
+
 const reminder = (msgid: string, more: TradeRow = {}) => ({ msgid, eventid: 7, status: '1', ...more });
 
 test('a reminder rings once, also after a start; the market’s morning news don’t', () => {
@@ -200,6 +213,25 @@ test('a reminder rings once, also after a start; the market’s morning news don
   const second = start();
   second.reminders.receive([reminder('R1'), reminder('R3')]);
   expect(second.host.show.mock.calls).toEqual([[reminder('R3')]]);
+});
+
+test('who was reminded on a day off of what comes today hears of it today, unless he has heard it', async () => {
+  const { store, messages } = calendar([]);
+  const before = { createdate: '20270114', subeventtype: '9101', status: '1' };
+  messages.push(
+    { ...before, msgid: 'R1', eventid: 7, begindate: '20270115' },
+    { ...before, msgid: 'R2', eventid: 8, begindate: '20270114' },
+    { ...before, msgid: 'M1', begindate: '20270115' },
+  );
+  await store.queryMsgListForLastMonth();
+  const start = (stored: unknown) => {
+    const show = vi.fn();
+    const settings = { getItem: () => stored, setItem() {} };
+    const host = { settings, show, today: () => '20270115', isWanted: () => true, ring() {} };
+    new CalendarReminders(host).receive(store.todayMessages);
+    return show.mock.calls.map(([message]) => message.msgid);
+  };
+  expect([start(undefined), start({ day: '20270114', ids: ['R1'] })]).toEqual([['R1'], []]);
 });
 
 test('ten reminders are shown at once, and the next one when one is closed', () => {

@@ -24,9 +24,9 @@ export class CalendarReminders {
 
   constructor(private readonly host: ReminderHost) {}
 
-  /** Today's messages as they are now. */
+  /** Today's messages as they are now, with those of before that are still due. */
   receive(messages: readonly TradeRow[]): void {
-    const told = this.told();
+    const told = this.told(messages);
     const unheard = messages.filter((message) => !told.has(idOf(message)) && textOf(message['status']) !== '2');
     // what the market had to say before he came stands in the list
     const due = this.isRunning ? unheard : unheard.filter((message) => message['eventid']);
@@ -58,10 +58,13 @@ export class CalendarReminders {
     for (const message of this.timerNotifierList.slice(0, MOST)) if (!before.includes(message)) this.host.show(message);
   }
 
-  private told(): Set<string> {
+  /** Of the days before only what may come again. */
+  private told(messages: readonly TradeRow[]): Set<string> {
     const stored = this.host.settings.getItem(TOLD);
-    const isOfToday = isRecord(stored) && stored['day'] === this.host.today() && Array.isArray(stored['ids']);
-    return new Set(isOfToday ? (stored['ids'] as unknown[]).map(textOf) : []);
+    if (!isRecord(stored) || !Array.isArray(stored['ids'])) return new Set();
+    const ids = (stored['ids'] as unknown[]).map(textOf);
+    const now = new Set(messages.map(idOf));
+    return new Set(stored['day'] === this.host.today() ? ids : ids.filter((id) => now.has(id)));
   }
 }
 

@@ -52,8 +52,8 @@ export class InvestmentCalendarStore {
   eventData: EventTypeNode[] = [];
   userConfig: CalendarConfig = { evSettingCheckedKeys: [] };
   selectedSubEventTypes: readonly string[] | undefined;
-  /** Of these products events are shown, besides those that belong to none. */
-  projectidOption: readonly ProductOption[] = [];
+  /** Those that the user has chosen to look at; all that he has by now, as long as he hasn't. */
+  private chosenProducts: readonly ProductOption[] | undefined;
   /** Whoever looks at one of these months asks for its events again. */
   private readonly failed = observable.set<Month>();
   messageFault = '';
@@ -73,7 +73,7 @@ export class InvestmentCalendarStore {
     makeAutoObservable<this, 'host' | 'turns' | 'changes' | 'messagesTold'>(this, {
       ...{ host: false, turns: false, changes: false, messagesTold: false, onMessages: false },
       // accounts come and go without telling
-      products: false,
+      ...{ products: false, projectidOption: false },
     });
   }
 
@@ -86,7 +86,7 @@ export class InvestmentCalendarStore {
     this.failed.clear();
     this.today = this.host.today();
     this.selectedDate = this.today;
-    this.projectidOption = this.host.products();
+    this.chosenProducts = undefined;
     this.learnTypes();
   }
 
@@ -129,11 +129,11 @@ export class InvestmentCalendarStore {
   get eventList(): readonly TradeRow[] {
     const all = around(this.selectedDate).flatMap((month) => this.months.get(month) ?? []);
     const byId = new Map(all.map((event) => [idOf(event), event]));
-    return [...byId.values()].filter((event) => this.passes(event));
+    return this.passing([...byId.values()]);
   }
 
   get msgList(): readonly TradeRow[] {
-    return (this.messages.get(this.today) ?? []).filter((message) => this.passes(message));
+    return this.passing(this.messages.get(this.today) ?? []);
   }
 
   /** Days that have something, by what it is. Each kind is worked out when somebody looks at it. */
@@ -164,12 +164,22 @@ export class InvestmentCalendarStore {
 
   /** Of all that he follows, whatever he looks at just now, and of his own events in any case. */
   get todayMessages(): readonly TradeRow[] {
-    const all = (this.messages.get(this.today) ?? []).filter((row) => dayIn(row, 'createdate') === this.today);
-    return all.filter((message) => message['eventid'] || this.passes(message, this.followedTypes));
+    // who is reminded on a Sunday of what comes on Monday reads it on Monday
+    const isDue = (row: TradeRow) => Boolean(row['eventid']) && dayIn(row, 'begindate') >= this.today;
+    const all = (this.messages.get(this.today) ?? []).filter(
+      (row) => dayIn(row, 'createdate') === this.today || isDue(row),
+    );
+    const followed = new Set(this.passing(all, this.followedTypes, this.products));
+    return all.filter((message) => message['eventid'] || followed.has(message));
   }
 
   get products(): readonly ProductOption[] {
     return this.host.products();
+  }
+
+  /** Of these products events are shown, besides those that belong to none. */
+  get projectidOption(): readonly ProductOption[] {
+    return this.chosenProducts ?? this.products;
   }
 
   productName(projectid: string): string {
@@ -217,7 +227,7 @@ export class InvestmentCalendarStore {
   }
 
   selectProjectIdOption(products: readonly ProductOption[]): void {
-    this.projectidOption = products;
+    this.chosenProducts = products.length < this.products.length ? products : undefined;
   }
 
   selectSubEventTypes(types: readonly string[], isSaved = true): void {
@@ -350,10 +360,16 @@ export class InvestmentCalendarStore {
     });
   }
 
-  private passes(row: TradeRow, types = this.selectedSubEventTypes): boolean {
-    if (!types?.includes(textOf(row['subeventtype']))) return false;
-    const projects = splitList(row['projectids']);
-    return !projects.length || this.projectidOption.some(({ value }) => projects.includes(value));
+  private passing(
+    rows: readonly TradeRow[],
+    types = this.selectedSubEventTypes,
+    products = this.projectidOption,
+  ): TradeRow[] {
+    const [wanted, own] = [new Set(types), new Set(products.map(({ value }) => value))];
+    return rows.filter((row) => {
+      const projects = splitList(row['projectids']);
+      return wanted.has(textOf(row['subeventtype'])) && (!projects.length || projects.some((one) => own.has(one)));
+    });
   }
 
   /** What is looked at comes first, not what is today. */

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
-import { textOf } from '../../core/common/trade/row';
+import { writeDay } from '../../core/common/calendar';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { Events } from '../../core/common/vocabulary/app-constants';
 import { PanelButton } from '../../renderer/page/main/panel-button';
 import { Button } from '../../ui/page/kit/button';
@@ -11,6 +12,12 @@ import { investmentCalendar, isCalendarEnabled, openCalendar } from './calendar'
 import { HighlightText } from './highlight-text';
 import { openMessage } from './start';
 import './calendar.css';
+
+/** At which time, or on which day before. */
+function cameAt({ createdate, createtime }: TradeRow): string {
+  const day = textOf(createdate);
+  return day === investmentCalendar.today ? formatHms(createtime).slice(0, 5) : writeDay(day, 'MM-DD');
+}
 
 /** Today's messages of the investment calendar, at their button in the title bar. */
 export const CalendarNotifier = observer(function CalendarNotifier() {
@@ -60,7 +67,7 @@ export const CalendarNotifier = observer(function CalendarNotifier() {
                     openMessage(message);
                   }}
                 >
-                  <time>{formatHms(message['createtime']).slice(0, 5)}</time>
+                  <time>{cameAt(message)}</time>
                   <span>
                     <HighlightText data={textOf(message['title'])} highLight />
                   </span>

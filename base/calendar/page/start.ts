@@ -1,4 +1,5 @@
 import { MsgManager } from '../../backend/page/backend';
+import { writeDay } from '../../core/common/calendar';
 import { systemClock } from '../../core/common/clock';
 import type { Event } from '../../core/common/lifecycle';
 import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
@@ -41,9 +42,15 @@ const reminders = new CalendarReminders({
   },
   show(message) {
     const time = message['begintime'] ? formatHms(message['begintime']).slice(0, 5) : '';
+    const begin = textOf(message['begindate']);
+    // who is reminded a day before would take the hour for today's
+    const day = begin > firmToday() ? writeDay(begin, 'MM-DD') : '';
     reminderStrip.show({
       ...{ id: cardOf(idOf(message)), icon: isOfFund(message) ? 'fund' : 'calendar', rank: 1, stays: STAYS },
-      ...{ title: isOfFund(message) ? '基金消息' : '日历提醒', text: `${time} ${textOf(message['title'])}`.trim() },
+      ...{
+        title: isOfFund(message) ? '基金消息' : '日历提醒',
+        text: [day, time, textOf(message['title'])].filter(Boolean).join(' '),
+      },
       onOpen: () => openMessage(message),
       onClose: () => void investmentCalendar.markRead(message),
     });
