@@ -23,6 +23,8 @@ export interface GuardHost {
   isQuitting(): boolean;
   quit(): void;
   restart(): void;
+  /** What runs in the trading window is ended first. False when its user would rather stay. */
+  askToRestart(): Promise<boolean>;
 }
 
 /** Notes every crash of a page or hidden process, and asks the user what to do where there is one to ask. */
@@ -70,7 +72,7 @@ export class ContentsGuard {
     processLog.info(`[${IPC_EVENTS.pb.restartApp}] answer`, response);
     // a box that was closed without an answer leaves nothing to go on with either
     if (isMain) return response === 0 ? this.host.restart() : this.host.quit();
-    if (response === 0) contents.reload();
-    else this.host.restart();
+    // Escape means this page alone: orders may be under way in the trading window
+    if (response !== 1 || !(await this.host.askToRestart())) contents.reload();
   }
 }

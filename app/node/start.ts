@@ -132,6 +132,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv, beginning
     isQuitting: () => terminal.isQuitting,
     quit: () => void terminal.quit(),
     restart: () => void terminal.restart(),
+    askToRestart: () => terminal.askToRestart(),
   });
   const context: AppContext = new AppContext(shell, clock, guard);
   context.vars.isMutiOpen = shell.instance > 1;

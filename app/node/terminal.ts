@@ -108,7 +108,9 @@ export class Terminal {
     handleWindowRequests(context);
     handleInvokeValue(shell.ipc, IPC_EVENTS.invoke.getTradeWinId, this.main.win.contents.id);
     shell.ipc.on(IPC_EVENTS.sys.closeSystem, () => void this.quit());
-    shell.ipc.on(IPC_EVENTS.pb.restartApp, () => void this.restart());
+    shell.ipc.on(IPC_EVENTS.pb.restartApp, ({ senderId }) => {
+      void (senderId === this.main.win.contents.id ? this.restart() : this.askToRestart());
+    });
     shell.ipc.on(IPC_EVENTS.pb.unLoadApp, ({ senderId }) => {
       // a page that starts anew makes its views itself
       context.windowOf(senderId)?.viewManager.clear();
@@ -145,6 +147,21 @@ export class Terminal {
       );
       void asked.catch(() => this.quit());
     });
+  }
+
+  /**
+   * For whoever isn't the trading window's page, which ends what still runs there. Answers false when its user would
+   * rather stay.
+   */
+  async askToRestart(): Promise<boolean> {
+    const { id, isCrashed } = this.main.win.contents;
+    if (this.isLoggedIn && !isCrashed) {
+      const asked = this.host.shell.ipc.invokeOn(id, IPC_EVENTS.pb.restartApp);
+      const isLeaving = await asked.catch((error) => processLog.error('[restart] not asked', error));
+      if (isLeaving === false) return false;
+    }
+    await this.restart();
+    return true;
   }
 
   async restart(): Promise<void> {

@@ -118,3 +118,42 @@ it.each([
   // the terminal still has the window that it had, and can close it
   await main.evaluate((one) => document.querySelector(one)?.remove(), selector);
 });
+
+it('who starts the terminal anew for a view that crashed is asked about what runs in the trading window, and may stay', async () => {
+  await main.evaluate(() => OB.ipc.send('app:login-finished', 7));
+  await until('no login window', () => terminal.pages().length === 1);
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => {
+    window.asked = [];
+    host.wayOut.guard((leaving) => window.asked.push(leaving) > 1);
+  })`);
+  const asked = () => main.evaluate(() => (window as unknown as { asked: unknown[] }).asked);
+  for (const [press, expected] of [
+    ['Escape', 0],
+    ['重启应用', 1],
+  ] as const) {
+    await main.evaluate(async () => {
+      const made = await OB.ipc.invoke('ob:view-create-1', { url: 'placeholder', title: '行情' });
+      await OB.ipc.invoke('ob:view-select-1', (made as { viewId: number }).viewId);
+    });
+    const count = (text: string) => terminal.log().split(text).length;
+    const crashes = count('[render-process-gone][行情]');
+    const session = await main.context().newCDPSession(await viewPage());
+    void session.send('Page.crash').catch(() => {});
+    await until('the note of the crash', () => count('[render-process-gone][行情]') > crashes);
+    await terminal.reconnect();
+    main = await terminal.page('main');
+    const box = main.getByRole('alertdialog');
+    await box.getByText('[行情]子程序遇到了一个异常，请尝试重新载入').waitFor();
+    const begun = count('[placeholder] [APP_START_SN');
+    if (press === 'Escape') await main.keyboard.press(press);
+    else await box.getByRole('button', { name: press }).click();
+    await until('the page that begins anew', () => count('[placeholder] [APP_START_SN') > begun);
+    await terminal.reconnect();
+    main = await terminal.page('main');
+    await viewPage();
+    expect(await asked()).toHaveLength(expected);
+    await main.evaluate(() => OB.ipc.send('ob:view-clear-1'));
+  }
+  expect(await asked()).toEqual([{ closeSystem: false, isAgreed: true }]);
+  expect(terminal.process.exitCode).toBe(null);
+});

@@ -19,8 +19,9 @@ export async function mainRestart(isAgreed = true): Promise<boolean> {
   return isLeaving;
 }
 
-/** Plugins ask for it by an action. */
+/** Plugins ask for it by an action, and the main process for who wants it in another window. */
 export function hearOfRestarts(): void {
+  pageContext().ipc.handle(IPC_EVENTS.pb.restartApp, () => mainRestart());
   AppDispatcher.register(({ action }) => {
     if (action.type !== RESTART) return;
     processLog.info(`[SystemListenerBase] dispatch '${RESTART}'`);
