@@ -24,3 +24,18 @@ it('lets the user go when every guard agrees, asks once at a time, and locks nob
   await way.leave({ closeSystem: false }, gone);
   expect([asked.mock.calls.length, gone.mock.calls.length]).toEqual([2, 2]);
 });
+
+it('ends what runs only when nobody else would rather have the user stay, whoever came first', async () => {
+  const way = new WayOut();
+  const steps: string[] = [];
+  let isSaved = false;
+  way.ending(() => steps.push('hedges end') > 0);
+  way.guard(() => {
+    steps.push('unsaved rules');
+    return isSaved;
+  });
+  await way.leave({ closeSystem: true }, () => steps.push('gone'));
+  isSaved = true;
+  await way.leave({ closeSystem: true }, () => steps.push('gone'));
+  expect(steps).toEqual(['unsaved rules', 'unsaved rules', 'hedges end', 'gone']);
+});

@@ -14,6 +14,7 @@ export type LeaveGuard = (leaving: Leaving) => boolean | Promise<boolean>;
 /** All ways out of the main window lead here: its own buttons, the system's, and the keys that close a window. */
 export class WayOut {
   private readonly guards = new Set<LeaveGuard>();
+  private readonly endings = new Set<LeaveGuard>();
   private isAsking = false;
 
   guard(guard: LeaveGuard): Disposable {
@@ -21,12 +22,20 @@ export class WayOut {
     return toDisposable(() => this.guards.delete(guard));
   }
 
+  /** For who ends or keeps what still runs. It comes when all others have let the user go: one who stays has it still. */
+  ending(guard: LeaveGuard): Disposable {
+    this.endings.add(guard);
+    return toDisposable(() => this.endings.delete(guard));
+  }
+
   /** Goes when every guard agrees. Who asks again while a guard is still asking changes nothing. */
   async leave(leaving: Leaving, go: () => void): Promise<void> {
     if (this.isAsking) return;
     this.isAsking = true;
     try {
-      for (const guard of this.guards) if (!(await this.ask(guard, leaving))) return;
+      for (const guards of [this.guards, this.endings]) {
+        for (const guard of guards) if (!(await this.ask(guard, leaving))) return;
+      }
       go();
     } finally {
       this.isAsking = false;

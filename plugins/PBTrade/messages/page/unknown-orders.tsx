@@ -39,7 +39,7 @@ export function followUnknownOrders(): Disposable {
   owned.add(toDisposable(() => planned?.dispose()));
   owned.add(host.loginInfo.onTradeLoginChange(() => void takeOver()));
   owned.add(
-    host.wayOut.guard(() => {
+    host.wayOut.ending(() => {
       orders.keep(true);
       return true;
     }),

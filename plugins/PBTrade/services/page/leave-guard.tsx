@@ -143,5 +143,5 @@ export function checkInitFinished(): void {
 }
 
 export function guardWayOut(): void {
-  host.pluginStore.ownedBy('PBTrade').add(host.wayOut.guard(closeSystemOrLogout));
+  host.pluginStore.ownedBy('PBTrade').add(host.wayOut.ending(closeSystemOrLogout));
 }

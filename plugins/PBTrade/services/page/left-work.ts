@@ -54,7 +54,7 @@ export function followLeftWork(): Disposable {
   owned.add(systemClock.every(LOOKS_EVERY, keep));
   // what was ended with its user's consent isn't news to him
   owned.add(
-    host.wayOut.guard(() => {
+    host.wayOut.ending(() => {
       keep();
       return true;
     }),

@@ -88,7 +88,7 @@ function keep({ key, unsettled, tell }: Kept): Disposable {
   }
   owned.add(host.loginInfo.onTradeLoginChange(() => void takeOver()));
   owned.add(
-    host.wayOut.guard(() => {
+    host.wayOut.ending(() => {
       keepNow();
       return true;
     }),
