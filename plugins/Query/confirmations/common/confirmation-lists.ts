@@ -10,6 +10,7 @@ import { accountRules, dateRules } from '../../common/query-checks';
 import { askedQuery } from '../../common/query-form';
 import { recordedPages } from '../../common/query-pages';
 import { deliveries } from '../../flows/common/deliveries';
+import { withAccounts } from '../../flows/common/flow-list';
 import type { FlowHost } from '../../flows/common/flow-pages';
 import {
   daysOf,
@@ -94,7 +95,7 @@ export function stockMatchConfirmations(
       question: (values) => {
         const accounts = accountsOf(values.funds, 'fundacct', host.assets()).join();
         const params = { accounts, ...daysOf(values), is_trade_statement: 1 };
-        const ask = recordedPages(host, PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJG, params);
+        const ask = withAccounts(host, recordedPages(host, PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJG, params));
         const keyed = newKeys();
         return async (record) => {
           const page = await ask(record);

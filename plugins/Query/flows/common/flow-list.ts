@@ -1,4 +1,5 @@
 import {
+  type AskPage,
   accountValues,
   businessProps,
   cellClassOf,
@@ -50,7 +51,7 @@ export function flowList<Next>(host: FlowHost, flow: FlowDescription<Next>): Lis
     ...askedQuery<Next>(host, {
       fields,
       rules: [...(days === 'none' ? [] : dateRules), ...accountRules],
-      question: (values, isForFile) => question(host, values, isForFile),
+      question: (values, isForFile) => withAccounts(host, question(host, values, isForFile)),
     }),
     cellClass: cellClassOf(columns),
     ...(hasDashes && { adjust: dashes(columns) }),
@@ -67,6 +68,17 @@ export function flowList<Next>(host: FlowHost, flow: FlowDescription<Next>): Lis
     ],
     ...own,
     values: { ...accountValues(host), ...amounts(columns), ...own.values },
+  };
+}
+
+/** Counters know an account by their own number alone. */
+export function withAccounts<Next>(host: FlowHost, ask: AskPage<Next>): AskPage<Next> {
+  return async (next) => {
+    const page = await ask(next);
+    const ids = new Map(host.accounts().map(({ exfundacct, projectid }) => [textOf(exfundacct), projectid]));
+    const known = (row: TradeRow) =>
+      textOf(row['projectid']) ? row : { ...row, projectid: ids.get(textOf(row['fund_account'])) };
+    return { ...page, rows: page.rows.map(known) };
   };
 }
 

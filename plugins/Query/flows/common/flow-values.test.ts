@@ -1,6 +1,7 @@
 import type { ListDescription, TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { deliveries } from './deliveries';
+import { withAccounts } from './flow-list';
 import type { FlowHost } from './flow-pages';
 import { fundFlows } from './money-flows';
 import { optionFlows } from './option-flows';
@@ -49,6 +50,13 @@ test.each<[string, ListDescription, TradeRow, TradeRow]>([
     fields.map((field) => [field, list.values[field] ? list.values[field](row) : row[field]]),
   );
   expect({ ...view, ...list.adjust?.(view) }).toMatchObject(shown);
+});
+
+test('a row that names no account but its number at the counter has its owner', async () => {
+  const accounts = [{ projectid: 1, exfundacct: '881', fundname: '东岭1号', projectname: '普通' }];
+  const told = [{ fund_account: '881' }, { fund_account: '882' }, { fund_account: '881', projectid: 7 }];
+  const ask = withAccounts({ accounts: () => accounts } as unknown as FlowHost, async () => ({ rows: told }));
+  expect((await ask(undefined)).rows.map(({ projectid }) => projectid)).toEqual([1, undefined, 7]);
 });
 
 test('a sum is in yuan: trades in Hong Kong count at their rate, and other currencies are left out and counted', () => {
