@@ -1,4 +1,5 @@
 import { processLog } from '../../core/common/process-log';
+import { reasonOf } from '../../core/common/text';
 import { HttpClient } from '../../core/node/http-client';
 import { createSigning, type Signature } from './signing';
 
@@ -9,7 +10,10 @@ import { createSigning, type Signature } from './signing';
 export async function fetchSigned(address: string, asked: object, orgid: string, serverTime: number): Promise<string> {
   const { ts, sign } = signatureOf(orgid, serverTime);
   const headers = { 'content-type': 'application/json' };
-  const { response, body, data } = await HttpClient.getInstance().post(address, { ...asked, orgid, ts, sign }, headers);
+  const asking = HttpClient.getInstance().post(address, { ...asked, orgid, ts, sign }, headers);
+  const { response, body, data } = await asking.catch((error: unknown) => {
+    throw new Error(`文件服务连接失败：${reasonOf(error)}`);
+  });
   if (response.statusCode !== 200) throw new Error(response.statusMessage || `HTTP ${response.statusCode}`);
   if (!(response.headers['content-type'] ?? '').includes('application/json')) return body.toString('base64');
   const { msg } = Object(data) as { msg?: unknown };

@@ -29,7 +29,9 @@ const serviceAddress = () =>
 const source: FileSource<ConfirmationTask> = {
   async fetchFile({ item, kind }) {
     const now = serverClock.now();
-    const address = `${serviceAddress().replace(/\/$/, '')}/match_download`;
+    const service = serviceAddress().replace(/\/$/, '');
+    if (!service) throw new Error('文件服务地址未配置，请联系管理员');
+    const address = `${service}/match_download`;
     const base64 = await fetchSigned(address, { file_path: [item] }, textOf(User.PB_USERINFO.orgid), now.getTime());
     return { name: confirmationName({ item, kind }, new Date()), base64 };
   },
