@@ -55,6 +55,9 @@ export class WorkflowData implements Disposable {
   private readonly selected = new Emitter<ChosenWorkflow>();
   /** Somebody else was chosen, here or in another page. */
   readonly onSelectChange = this.selected.event;
+  private readonly news = new Emitter<void>();
+  /** Another may come next now, as the user has chosen or as the firm's workflows have changed. */
+  readonly onNextChange = this.news.event;
   private readonly stockChosen = new Emitter<void>();
   /** A security was chosen in an order form: who types it has to click nowhere. */
   readonly onStockChange = this.stockChosen.event;
@@ -195,6 +198,8 @@ export class WorkflowData implements Disposable {
   }
 
   saveConfigMulti(choices: TradeRow): void {
+    // what was chosen before today nobody has told of
+    for (const { key, next } of this.workflowData) if (!this.told.has(key)) this.told.set(key, next);
     this.host.choices.write(choices);
     this.compareLocalConfig();
   }
@@ -202,7 +207,6 @@ export class WorkflowData implements Disposable {
   /** Tells of each workflow for which somebody else is chosen than before. */
   compareLocalConfig(): void {
     const now = this.workflowData.filter(({ key, next }) => next !== this.told.get(key));
-    if (!now.length) return;
     this.changed();
     for (const workflow of now) this.told.set(workflow.key, workflow.next);
     for (const workflow of now) this.selected.fire(workflow);
@@ -226,6 +230,7 @@ export class WorkflowData implements Disposable {
     this.processors = new Map();
     this.isStale = isStale;
     this.version++;
+    this.news.fire();
   }
 
   /** The login and the window of a view put their data into the cache without a word here. */

@@ -1,3 +1,4 @@
+import { reaction } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { seedProjects } from '../../../practice/common/seed-projects';
 import { type FirmWorkflow, FirmWorkflows } from '../../../practice/common/workflows';
@@ -116,6 +117,26 @@ test('whom the user chose gets it, for as long as the firm has him there', () =>
   expect([store.getNextId(TRADED), told]).toEqual([DEALER, [AWAY, DEALER]]);
   store.saveConfig({ ...workflow!, next: APPROVER });
   expect(store.getNextId(TRADED)).toBe(DEALER);
+});
+
+test('who takes back what he chose before today sees at once who gets it now, as does a question that is open', async () => {
+  const order = { asset: asset(TRADED), bsflag: '0B', market: '1' };
+  const [workflow] = open().getWorkflowNodeList({ getAssets: () => [asset(TRADED)] });
+  open().saveConfig({ ...workflow!, next: AWAY });
+  const store = open();
+  let shown = await store.getNextProcessor(order);
+  expect(shown).toBe('程万里(100012)');
+  const [seen, next] = [vi.fn(), vi.fn()];
+  const drawing = reaction(() => store.getNextId(TRADED), seen);
+  store.onSelectChange((chosen) => next(chosen.next));
+  store.onNextChange(() => void store.getNextProcessor(order).then((text) => (shown = text)));
+  store.saveConfig({ key: workflow!.key, next: undefined });
+  await vi.waitFor(() => expect(shown).toBe('秦书言(100009)'));
+  expect([seen.mock.lastCall?.[0], next.mock.calls]).toEqual([DEALER, [[undefined]]]);
+  // an administrator puts another in his place
+  change({ nodes: [[MANAGER], [BUSY]] });
+  await vi.waitFor(() => expect(shown).toContain(`${BUSY}`));
+  drawing();
 });
 
 test('a changed workflow counts at once, and one that does not come is said to be old', async () => {

@@ -103,7 +103,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
     const now = input();
     if (now['projectid'] === projectid && now['bsFlag'] === bsFlag) runInAction(() => (next.processor = found));
   };
-  const choosing = WorkflowStore.onSelectChange(() => void findNext());
+  const choosing = WorkflowStore.onNextChange(() => void findNext());
   const buttons = (): PopupOptions['buttons'] => [
     { label, kind: sideOf(question).theme === 'sell' ? 'sell' : 'buy' },
     '取消',

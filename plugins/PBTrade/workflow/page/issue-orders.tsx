@@ -216,7 +216,7 @@ const hasNextProcessor = (row: TradeRow) => WorkflowStore.hasNextProcessor(stepO
 class NextProcessors implements Disposable {
   private readonly known = observable.map<string, string>();
   private readonly asked = new Map<string, TradeRow>();
-  private readonly choosing = WorkflowStore.onSelectChange(() => {
+  private readonly choosing = WorkflowStore.onNextChange(() => {
     for (const [key, row] of this.asked) void this.ask(key, row);
   });
 
