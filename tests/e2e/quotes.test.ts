@@ -169,6 +169,12 @@ it('shows the whole market from the status line, and leads from a ranking to a s
   await main.getByRole('option', { name: '600519' }).waitFor();
   await main.keyboard.press('Enter');
   await detail.locator('h2', { hasText: '600519' }).waitFor();
+  // one of Beijing, which has quotes under its own market alone
+  await main.keyboard.type('830001');
+  await main.getByRole('option', { name: '830001' }).waitFor();
+  await main.keyboard.press('Enter');
+  await detail.locator('h2', { hasText: '830001北' }).waitFor();
+  await detail.locator('.price').first().waitFor();
   await main.keyboard.press('F10');
   await detail.locator('.stock-brief', { hasText: '流通市值' }).waitFor();
   await main.keyboard.press('F10');

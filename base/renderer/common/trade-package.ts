@@ -113,7 +113,7 @@ export * from '../../core/common/trade/order-split';
 export * from '../../core/common/trade/ori-param-value';
 export * from '../../core/common/trade/price-decimals';
 export * from '../../core/common/trade/quantities';
-export { transExchange, transMarket } from '../../core/common/trade/quote-constants';
+export { quotedMarketOf, transExchange, transMarket } from '../../core/common/trade/quote-constants';
 export * from '../../core/common/trade/quoted-stock';
 export * from '../../core/common/trade/record-display';
 export * from '../../core/common/trade/record-keys';

@@ -2,7 +2,7 @@ import { raceTimeout } from '../../../core/common/async';
 import type { Clock } from '../../../core/common/clock';
 import { DisposableStore } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
-import { transExchange, transMarket } from '../../../core/common/trade/quote-constants';
+import { quotedMarketOf, transMarket } from '../../../core/common/trade/quote-constants';
 import { isRecord, textOf } from '../../../core/common/trade/row';
 import { newMessageId } from '../envelope';
 import type { QuoteLine } from './quote-line';
@@ -10,7 +10,7 @@ import type { QuoteLine } from './quote-line';
 /** A security as the quote service knows it. */
 export interface CodeEntry {
   exchange: number;
-  /** "sh", "sz", "ggt", "szgt" or "sect". */
+  /** "sh", "sz", "ggt", "szgt", "sect", "NT" or "hkex"; '' for an exchange that has no quotes here. */
   market: string;
   code: string;
   name: string;
@@ -80,7 +80,7 @@ export class CodeList {
   /** Takes a list from elsewhere, whose entries needn't name their market. */
   add(list: readonly (Omit<CodeEntry, 'market'> & { market?: string })[]): void {
     for (const entry of list) {
-      const market = transExchange(entry.exchange);
+      const market = quotedMarketOf(entry.exchange);
       this.byCode.set(`${entry.exchange}:${entry.code}`, { ...entry, market });
     }
   }
@@ -107,7 +107,7 @@ function entryOf(result: unknown): CodeEntry {
   const exchange = Number(member(id, 'exchange'));
   const entry: CodeEntry = {
     exchange,
-    market: transExchange(exchange),
+    market: quotedMarketOf(exchange),
     code: textOf(member(id, 'code')),
     name: textOf(member(info, 'name')),
     type1: member(info, 'type1'),
@@ -119,7 +119,7 @@ function entryOf(result: unknown): CodeEntry {
   return {
     ...entry,
     industry_exchange: industry,
-    industry_market: transExchange(industry),
+    industry_market: quotedMarketOf(industry),
     industry_code: textOf(member(sector, 'code')),
     industry_name: textOf(member(sectorInfo, 'name')),
   };

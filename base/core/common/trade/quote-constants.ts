@@ -115,3 +115,12 @@ const markets: Readonly<Record<number, string>> = {
 export function transExchange(exchange: number, otherwise = 'sh'): string {
   return markets[exchange] ?? otherwise;
 }
+
+/**
+ * The name by which a security of an exchange is asked for (`transMarket`), or '' where the terminal has no quotes of it.
+ * `transExchange` takes all that it doesn't know for Shanghai, Beijing too.
+ */
+export function quotedMarketOf(exchange: number): string {
+  const named = Object.entries(exchanges).find(([, one]) => one === exchange);
+  return named?.[0] ?? transExchange(exchange, '');
+}

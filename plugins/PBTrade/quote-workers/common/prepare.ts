@@ -9,7 +9,7 @@ import {
   prepRate,
   priceOf,
   type QuoteValue,
-  transExchange,
+  quotedMarketOf,
   volumeOf,
 } from '@ob/trade';
 
@@ -65,7 +65,7 @@ export function newStockOf(one: NewStockInfo): object {
   const isPriced = Boolean(price && issued);
   return {
     exchange: one.id?.exchange,
-    market: transExchange(one.id?.exchange ?? 0),
+    market: quotedMarketOf(one.id?.exchange ?? 0),
     code: one.id?.code,
     name: one.name,
     IpoPrice: paid(one.IpoPrice),

@@ -25,6 +25,7 @@ it.each([
 it('offers nine: indicators that begin so, then securities', () => {
   const stocks = Array.from({ length: 12 }, (_, at) => stock(`${at}`));
   const codes = (text: string, known = indicators) => entriesFor(text, stocks, known).map(({ code }) => code);
+  expect(entriesFor('D', [{ market: '', code: 'DJI', name: '' }, ...stocks], [])).toEqual(entriesFor('D', stocks, []));
   expect(codes('MA')).toEqual(['MA', 'MACD', '0', '1', '2', '3', '4', '5', '6']);
   expect([codes('ma').length, codes('MA', [])[0], codes('')[0]]).toEqual([9, '0', '0']);
   expect(entriesFor('V', [], indicators).map((entry) => [isStock(entry), entry.type, entry.market_zh])).toEqual([

@@ -54,7 +54,9 @@ export function entriesFor(text: string, stocks: readonly FoundStock[], indicato
     .map(({ type, label, name }): KeyEntry => {
       return { market: INDICATOR, code: label, name, market_zh: Lang(type === EXPERT ? 'EXPZB' : INDICATOR), type };
     });
-  return [...known, ...stocks.slice(0, MOST).map(stockEntry)].slice(0, MOST);
+  // without a market there are no quotes
+  const quoted = stocks.filter(({ market }) => market);
+  return [...known, ...quoted.slice(0, MOST).map(stockEntry)].slice(0, MOST);
 }
 
 /** The last securities that were opened, the latest first. */
