@@ -74,6 +74,32 @@ it('begins anew with the next day, and replaces or adds single minutes of this o
   expect([prices(), data.pclose]).toEqual([[9.7], 9.6]);
 });
 
+it('leaves nothing of yesterday in a chart that stays open overnight, though nothing may be traded today', () => {
+  const data = chart({ timestyle: 2 });
+  const [index, share] = ['000001', '600000'];
+  for (const code of [index, share]) {
+    data.addOverlay({ market: 'sh', code, name: '' });
+    data.refreshOverlay('sh', code, day('20240108', '0931', '0932'), 10);
+  }
+  data.refresh(day('20240108', '0931', '0932'), 10, false);
+  data.setPclose(10, 11, 9);
+  const counts = () => [data.data, ...data.overlays.map((one) => one.data)].map(({ length }) => length);
+  data.beginDay('20240108');
+  expect(counts()).toEqual([2, 2, 2]);
+  // that of the index is there before anything else
+  data.refreshOverlay('sh', index, day('20240109', '0931'), 10);
+  data.beginDay('20240109');
+  expect([counts(), data.pclose, data.limits]).toEqual([[0, 1, 0], 0, undefined]);
+  data.setPclose(20, 11, 9);
+  data.setPclose(20, 22, 18);
+  expect([data.pclose, data.limits]).toEqual([20, [22, 18]]);
+  data.refresh([point('202401091031', 20.1)], 20, false);
+  expect([counts(), data.limits]).toEqual([
+    [1, 1, 0],
+    [22, 18],
+  ]);
+});
+
 it('has a scale around the last close before anything was traded, then as far as prices go', () => {
   const data = chart();
   data.setPclose(10, 11, 9);

@@ -65,6 +65,8 @@ export class IntradayData {
   private slots: readonly number[] = [];
   private reach: readonly number[] = [];
   private isIndexLike = false;
+  /** The chart is from an earlier day, and so may be what quotes say of this one's limits at first. */
+  private isOvernight = false;
   private readonly sessions: Sessions;
 
   constructor(private readonly setup: IntradaySetup) {
@@ -78,10 +80,9 @@ export class IntradayData {
     const last = held.at(-1);
     if (!first) return;
     this.isIndexLike = isIndexLike;
-    const isNewDay = last !== undefined && dayOf(first) > dayOf(last) && !isMulti;
-    const isWhole = points.length > 1 || !last || isNewDay;
+    this.beginDay(dayOf(first));
+    const isWhole = points.length > 1 || !last || !(isMulti || this.data.length);
     if (isWhole) this.pclose = pclose;
-    if (isNewDay) this.reach = [];
     const all = isWhole ? points : joinOne(held, first).items;
     if (isMulti) {
       this.held = lastDays(all, DAYS);
@@ -91,6 +92,17 @@ export class IntradayData {
     // at noon the morning goes
     if (this.isHalf) this.data = this.data.filter((point) => this.minuteOf(point) >= this.half[0]);
     this.slots = this.placed(this.data);
+  }
+
+  /** The line of an earlier day isn't this one's, whether or not anything is traded on it. Several days stay. */
+  beginDay(day: string): void {
+    const last = this.data.at(-1);
+    if (this.setup.isMulti || !last || dayOf(last) >= day) return;
+    this.data = this.slots = this.reach = [];
+    this.pclose = 0;
+    this.limits = undefined;
+    this.isOvernight = true;
+    for (const overlay of this.overlays) if (overlay.data.some((one) => dayOf(one) < day)) overlay.data = [];
   }
 
   /** How many of the several days are seen: the last two, or more. */
@@ -107,7 +119,8 @@ export class IntradayData {
     const [first] = points;
     if (!overlay || !first) return false;
     overlay.pclose = pclose;
-    overlay.data = points.length > 1 ? points : joinOne(overlay.data, first).items;
+    const isWhole = points.length > 1 || dayOf(first) > dayOf(overlay.data.at(-1) ?? first);
+    overlay.data = isWhole ? points : joinOne(overlay.data, first).items;
     return true;
   }
 
@@ -122,7 +135,7 @@ export class IntradayData {
 
   /** What the live quote knows before any minute is over. Limits are taken once, and a known close stays. */
   setPclose(pclose: number, up: number, down: number): void {
-    this.limits ??= isKnown(up) && isKnown(down) ? [up, down] : undefined;
+    if ((!this.limits || this.isOvernight) && isKnown(up) && isKnown(down)) this.limits = [up, down];
     if (!this.pclose && pclose) this.pclose = pclose;
   }
 

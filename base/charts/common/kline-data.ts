@@ -1,7 +1,7 @@
 import type { Clock } from '../../core/common/clock';
 import { type Disposable, Emitter } from '../../core/common/lifecycle';
 import { KlineRange, WidthMode } from './kline-range';
-import { joinBars, joinOlder, type KlineBar, timePart } from './records';
+import { joinBars, joinOlder, type KlineBar, spanOf, timePart } from './records';
 
 /** A security that is laid over the chart's own. */
 export interface OverlayStock {
@@ -12,6 +12,8 @@ export interface OverlayStock {
 
 interface Series {
   bars: readonly KlineBar[];
+  /** The line was lost, and no answer has come since. */
+  isBehind?: boolean;
 }
 export type Overlay = OverlayStock & Series;
 
@@ -45,17 +47,21 @@ export class KlineData implements Disposable {
   private readonly requests = new Emitter<HistoryRequest>();
   readonly onRequest = this.requests.event;
 
-  constructor(private readonly clock: Pick<Clock, 'after'>) {}
+  constructor(
+    private readonly clock: Pick<Clock, 'after'>,
+    /** "day", "5min" … */
+    private readonly period = '',
+  ) {}
 
   /** Answers whether anything changed. */
   refresh(heard: readonly KlineBar[], prepend = false): boolean {
     if (prepend) return this.prepend(heard);
     const { range, bars } = this;
-    const { items, change } = joinBars(bars, heard);
+    const { items, change } = this.join(this.main, bars, heard);
     if (change === 'none') return false;
     this.setBars(items, change === 'last' ? items.length - 1 : 0);
     const added = items.length - bars.length;
-    if (change === 'all' && (added || range.end < 0)) {
+    if (added < 0 || (change === 'all' && (added || range.end < 0))) {
       this.isComplete = false;
       range.count = items.length;
       range.showNewest();
@@ -68,7 +74,7 @@ export class KlineData implements Disposable {
     if (!overlay || !this.bars.length) return false;
     this.forget(overlay);
     if (!heard.length) return false;
-    overlay.bars = prepend ? joinOlder(overlay.bars, heard) : joinBars(overlay.bars, heard).items;
+    overlay.bars = prepend ? joinOlder(overlay.bars, heard) : this.join(overlay, overlay.bars, heard).items;
     this.change();
     const [first, ours] = [overlay.bars[0], this.bars[0]];
     if (heard.length === OVERLAY_PAGE && first!.time > ours!.time) this.ask(overlay, OVERLAY_PAGE);
@@ -101,6 +107,12 @@ export class KlineData implements Disposable {
     return false;
   }
 
+  /** Pushes are lost from now on, of the chart's own security or of one that lies over it. */
+  fallBehind(stock?: Pick<OverlayStock, 'market' | 'code'>): void {
+    const series = stock ? this.find(stock.market, stock.code) : this.main;
+    if (series) series.isBehind = true;
+  }
+
   /** No answer will come: the user may ask again. */
   endRequest(id: number): void {
     const series = id ? this.overlays[id - 1] : this.main;
@@ -130,6 +142,12 @@ export class KlineData implements Disposable {
       range.fit(WidthMode.more, range.count);
     }
     return true;
+  }
+
+  private join(series: Series, held: readonly KlineBar[], heard: readonly KlineBar[]) {
+    const { isBehind = false } = series;
+    if (heard.length > 1) series.isBehind = false;
+    return joinBars(held, heard, { span: spanOf(this.period), isBehind });
   }
 
   private setBars(bars: readonly KlineBar[], changedFrom = 0): void {

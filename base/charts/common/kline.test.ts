@@ -97,6 +97,36 @@ it.each<[what: string, heard: readonly KlineBar[], closes: readonly number[]]>([
   expect(data.bars.map(({ close }) => close)).toEqual(closes);
 });
 
+it('takes in all that a lost line kept back: how the last bar went on, and what was missing before the first push', () => {
+  const { data } = chart(bars(1, 6));
+  const closes = () => data.bars.map(({ close }) => close);
+  data.fallBehind();
+  data.refresh([bar(5, 50), bar(6, 60)]);
+  expect(closes()).toEqual([1, 2, 3, 4, 50, 60]);
+  data.fallBehind();
+  data.refresh([bar(9)]);
+  data.refresh(bars(6, 9));
+  expect(closes()).toEqual([1, 2, 3, 4, 50, 6, 7, 8, 9]);
+  data.fallBehind();
+  data.refresh([bar(20)]);
+  data.refresh(bars(18, 20));
+  expect([closes(), data.range.count, data.range.end]).toEqual([[18, 19, 20], 3, 2]);
+  // an answer that nobody has waited for tells nothing
+  data.refresh([bar(19, 1), bar(20, 1)]);
+  expect(closes()).toEqual([18, 19, 20]);
+});
+
+it.each([
+  ['week', ['20240105', '20240108', '20240109', '20240112', '20240115'], ['20240105', '20240112', '20240115']],
+  ['month', ['20231229', '20240102', '20240131', '20240201'], ['20231229', '20240131', '20240201']],
+  ['day', ['20240105', '20240108'], ['20240105', '20240108']],
+])('goes on with the bar of a %s for as long as that lasts', (period, heard, held) => {
+  const data = new KlineData(new ManualClock(), period);
+  for (const day of heard) data.refresh([at(`${day}1500`)]);
+  expect(data.bars.map(({ time }) => time.slice(0, 8))).toEqual(held);
+  expect(data.range.count).toBe(held.length);
+});
+
 it('follows the newest bar only where that was seen, and never hides a bar that has room', () => {
   const { data } = chart(bars(1, 9));
   const { range } = data;

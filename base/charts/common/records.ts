@@ -74,26 +74,48 @@ export interface Joined<T> {
   change: 'none' | 'last' | 'added' | 'all';
 }
 
+/** What of a time two have in common when they are the same one. */
+type SpanOf = (time: string) => string | number;
+const moment: SpanOf = (time) => time;
+const DAY = 86_400_000;
+/** The bar of a week or month that isn't over has the time of its latest day. */
+const spans: Readonly<Record<string, SpanOf>> = {
+  day: (time) => time.slice(0, 8),
+  // days are counted from a Thursday on
+  week: (time) => Math.floor((Date.parse(timePart(time, 'yyyy/MM/dd').replaceAll('/', '-')) / DAY + 3) / 7),
+  month: (time) => time.slice(0, 6),
+};
+export const spanOf = (period = ''): SpanOf => spans[period] ?? moment;
+
 /** One that is pushed: of the last one's time it replaces that one, a later one follows, an older one is ignored. */
-export function joinOne<T extends Timed>(held: readonly T[], item: T): Joined<T> {
+export function joinOne<T extends Timed>(held: readonly T[], item: T, span = moment): Joined<T> {
   const last = held.at(-1);
   if (!last) return { items: [item], change: 'all' };
   if (item.time < last.time) return { items: held, change: 'none' };
-  if (item.time > last.time) return { items: [...held, item], change: 'added' };
+  if (span(item.time) !== span(last.time)) return { items: [...held, item], change: 'added' };
   return { items: [...held.slice(0, -1), item], change: 'last' };
 }
 
 /**
  * Bars that came, be it an answer or a push. Answers with at least as many bars as are held take their place. A shorter one
- * has nothing new, unless the line was lost: then it brings what was missed, and the older history stays.
+ * has nothing new, unless the line was lost (`isBehind`): then it brings what was missed, be it only how the last bar went
+ * on, and the older history stays.
  */
-export function joinBars<T extends Timed>(held: readonly T[], heard: readonly T[]): Joined<T> {
+export function joinBars<T extends Timed>(
+  held: readonly T[],
+  heard: readonly T[],
+  { span = moment, isBehind = false } = {},
+): Joined<T> {
   const [first, last, newest] = [heard[0], held.at(-1), heard.at(-1)];
   if (!first || !newest) return { items: held, change: 'none' };
   if (!last) return { items: heard, change: 'all' };
-  if (heard.length === 1) return joinOne(held, first);
+  if (heard.length === 1) return joinOne(held, first, span);
   if (heard.length >= held.length || first.time > last.time) return { items: heard, change: 'all' };
-  if (newest.time <= last.time) return { items: held, change: 'none' };
+  if (isBehind) {
+    // a push may have come before the answer, with a gap before it
+    const isMet = held.some(({ time }) => span(time) === span(first.time));
+    if (!isMet) return { items: heard, change: 'all' };
+  } else if (newest.time <= last.time) return { items: held, change: 'none' };
   return { items: [...held.filter(({ time }) => time < first.time), ...heard], change: 'added' };
 }
 

@@ -109,7 +109,10 @@ export function createKlineChart(host: KlineHost, ct: HTMLElement, setup: KlineS
     }
     host.onData?.(update);
   });
-  model.onFailure((text) => host.onFailure?.(text));
+  model.onFailure((text) => {
+    chart.data.fallBehind();
+    host.onFailure?.(text);
+  });
   if (isSmall) model.set(market, code, direction, SMALL_COUNT);
   else model.set(market, code, direction);
   Object.assign(host, { chart, model });
@@ -133,6 +136,7 @@ export function overlayStock(
     const bars = barsOf(items);
     if (bars.length) chart.refreshOverlayStock(market, code, bars);
   });
+  model.onFailure(() => chart.data.fallBehind(stock));
   if (more) model.set(market, code, direction, MORE);
   else model.set(market, code, direction);
   host.overlaymodel[overlayKey(stock)]?.destroy();
@@ -160,6 +164,8 @@ export function setupChart(host: IntradayHost, ct: HTMLElement, setup: ChartSetu
     ...{ ...options, ct, market, code, padding: intradayPadding(known, market, code), overlayStock: stocks },
     ...{ is_multi: isMulti, is_ggt: market === 'ggt' || market === 'szgt' },
   });
+  // until the first minute is over nothing else tells the decimals
+  chart.setAccuracy(pricePrecision(known, market));
   wire(host, chart);
   const model = new TimeSeriesModel(isMulti);
   model.onUpdate((update) => {

@@ -64,6 +64,19 @@ export class IntradayChart extends DrawnChart {
 
   refresh(points: readonly TimeSeriesPoint[], pclose: number, isIndexLike: boolean): void {
     this.model.refresh(points, pclose, isIndexLike);
+    this.refreshCross();
+    this.draw();
+  }
+
+  /** The live quote is of this day (yyyyMMdd): the line of an earlier one goes. */
+  beginDay(day: string): void {
+    const { model } = this;
+    const before = model.data;
+    model.beginDay(day);
+    if (model.data === before) return;
+    // the minutes have gone from below what is being drawn
+    this.resetLine();
+    this.refreshCross();
     this.draw();
   }
 
@@ -284,6 +297,15 @@ export class IntradayChart extends DrawnChart {
     this.cross = { slot, x: model.xOf(slot), y };
     this.tellCross(point);
     this.surface.draw('above');
+  }
+
+  /** The minute under it goes on, or has gone. */
+  private refreshCross(): void {
+    const { cross, model } = this;
+    if (!cross) return;
+    const point = model.data[model.indexAt(cross.slot)];
+    if (point) this.tellCross(point);
+    else this.hideCross();
   }
 
   private hideCross(): void {

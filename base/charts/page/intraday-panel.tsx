@@ -1,4 +1,5 @@
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
+import type { QuoteRecord } from '../../backend/common/quote/quote-record';
 import { useShortcuts } from '../../core/page/use-shortcuts';
 import { StockRealtime } from '../../renderer/page/market';
 import type { TimeStyle } from '../common/intraday-data';
@@ -28,6 +29,8 @@ export interface IntradayPanelProps {
 export function IntradayPanel(props: IntradayPanelProps) {
   const { market, code, name, type = '', isSmall = false, timestyle = 1 } = props;
   const isLittle = isSmall || type === 'little';
+  /** The latest one of this security. */
+  const quote = useRef<QuoteRecord>(undefined);
   const shown = useChart<IntradayHost>({
     ...{ market, code, kind: `${type} ${isSmall} ${timestyle}`, callbacks: props.callbacks },
     create(own, ct) {
@@ -37,6 +40,8 @@ export function IntradayPanel(props: IntradayPanelProps) {
         ...{ type, market, code, name, isSmall: isLittle, timestyle, overlayStock: overlays },
         drawlines: userLines(),
       });
+      // outside of trading no other one comes
+      if (quote.current) takeQuote(own, quote.current, type);
       onReady?.(own);
     },
   });
@@ -45,14 +50,19 @@ export function IntradayPanel(props: IntradayPanelProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the chart is whichever is there
   useEffect(() => {
     const live = new StockRealtime();
-    live.onUpdate((quote) => {
-      if (Array.isArray(quote)) return;
-      const { closeprice, maxrisevalue, maxdownvalue, high, low, openprice } = quote;
-      chart()?.setpclose(closeprice.value, maxrisevalue ?? 0, maxdownvalue ?? 0);
-      if (type !== 'multi') chart()?.setHighLowPrice(high.value, low.value, openprice.value);
+    live.onUpdate((heard) => {
+      if (Array.isArray(heard)) return;
+      const [day, before] = [dayOf(heard), dayOf(quote.current)];
+      quote.current = heard;
+      // it has begun while the chart was seen
+      if (before && day > before) chart()?.beginDay(day);
+      takeQuote(shown.host.current, heard, type);
     });
     live.set(market, code);
-    return () => live.dispose();
+    return () => {
+      quote.current = undefined;
+      live.dispose();
+    };
   }, [market, code, type]);
   // a small one stands beside what the keys are for
   useShortcuts(
@@ -77,6 +87,14 @@ export function IntradayPanel(props: IntradayPanelProps) {
     </ChartFrame>
   );
 }
+
+function takeQuote(host: IntradayHost | undefined, quote: QuoteRecord, type: string): void {
+  const { closeprice, maxrisevalue, maxdownvalue, high, low, openprice } = quote;
+  host?.chart?.setpclose(closeprice.value, maxrisevalue ?? 0, maxdownvalue ?? 0);
+  if (type !== 'multi') host?.chart?.setHighLowPrice(high.value, low.value, openprice.value);
+}
+
+const dayOf = (quote?: QuoteRecord) => quote?.time.slice(0, 8) ?? '';
 
 function figuresOf(point: TimeSeriesPoint, accuracy: number): Figure[] {
   const { time, price, avg, change, rise, volume, amount, pclose } = point;

@@ -48,7 +48,7 @@ const LEVELS = 5;
  * (`createKlineChart` does), and answers its events.
  */
 export class KlineChart extends DrawnChart {
-  readonly data = new KlineData(systemClock);
+  readonly data: KlineData;
   /** Decimals of the prices. */
   accuracy = 2;
   private layout: KlineLayout;
@@ -64,6 +64,7 @@ export class KlineChart extends DrawnChart {
 
   constructor(readonly cfg: KlineOptions) {
     super();
+    this.data = new KlineData(systemClock, cfg.type);
     for (const stock of cfg.overlayStock ?? []) this.data.addOverlay(stock);
     this.surface = new Surface(cfg.ct, {
       resize: (width, height) => this.fitSize(width, height),
