@@ -7,6 +7,7 @@ import { ManualClock } from '../../core/common/clock';
 import { Emitter } from '../../core/common/lifecycle';
 import type { TradeRow } from '../../core/common/trade/row';
 import { type WorkflowScope, WorkflowStore } from './workflow-store';
+import { WorkflowView } from './workflow-view';
 
 vi.mock('../../core/common/process-log', () => ({ processLog: { info() {}, warn() {}, error() {}, debug() {} } }));
 
@@ -236,6 +237,13 @@ test.each<[string, WorkflowScope, number, [number, number, number[]][]]>([
   expect(list.map(({ projectid, sno, worklist }) => [projectid, sno, worklist.map(({ userid }) => userid)])).toEqual(
     expected,
   );
+});
+
+test('who looked at one product still finds the others in the form that is for them', () => {
+  const view = new WorkflowView();
+  const [one, two, three] = [TRADED, APPROVED, CHOSEN].map((projectid) => ({ projectid }));
+  view.change({ selectedAsset: [TRADED] });
+  expect([view.shownOf([one!, two!]), view.shownOf([two!, three!])]).toEqual([[one], [two, three]]);
 });
 
 test('what screens ask of a way', () => {

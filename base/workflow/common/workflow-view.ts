@@ -24,7 +24,9 @@ export class WorkflowView {
     Object.assign(this, part);
   }
 
-  shows(projectid: number): boolean {
-    return this.selectedAsset?.includes(projectid) ?? true;
+  /** Those that are looked at. What was chosen for other forms hides nothing here. */
+  shownOf<T extends { readonly projectid: number }>(workflows: readonly T[]): readonly T[] {
+    const shown = workflows.filter(({ projectid }) => this.selectedAsset?.includes(projectid) ?? true);
+    return shown.length ? shown : workflows;
   }
 }

@@ -40,7 +40,7 @@ export const Workflow = observer((props: WorkflowProps & { hiddenProjectName?: b
     value,
     label: names(value),
   }));
-  const shown = workflows.filter(({ projectid }) => workflowView.shows(projectid));
+  const shown = workflowView.shownOf(workflows);
   if (!workflows.length) return <Empty title={assetEmptyTips} />;
   return (
     <div className={classes('workflow', className)}>
@@ -51,7 +51,7 @@ export const Workflow = observer((props: WorkflowProps & { hiddenProjectName?: b
         <>
           <MultipleCombobox
             options={options}
-            value={options.filter(({ value }) => workflowView.shows(value))}
+            value={options.filter(({ value }) => shown.some(({ projectid }) => projectid === value))}
             all={allProducts}
             placeholder="8位资金账户/产品名称"
             onSelect={(chosen) =>
