@@ -70,6 +70,20 @@ it('takes what is typed after 固定金额 was chosen for the amount', async () 
   await main.getByRole('option', { name: '固定数量' }).click();
 });
 
+it('shares a quantity as the parts of the accounts were typed, with wide figures too', async () => {
+  const shared = main.locator('.accounts-panel .share');
+  await shared.click();
+  const part = main.getByLabel('分摊比例').first();
+  await part.focus();
+  const keyboard = await main.context().newCDPSession(main);
+  await keyboard.send('Input.imeSetComposition', { text: '１２', selectionStart: 2, selectionEnd: 2 });
+  await keyboard.send('Input.insertText', { text: '１２' });
+  await keyboard.detach();
+  expect(await part.inputValue()).toBe('12');
+  await part.fill('');
+  await shared.click();
+});
+
 it("says that what can be ordered is not known while the day's records are still coming", async () => {
   await type('600036', '100');
   const note = main.locator('.order-form .order-sum');

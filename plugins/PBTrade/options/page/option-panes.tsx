@@ -1,5 +1,5 @@
 import { Dict } from '@ob/trade';
-import { Checkbox, classes, Icon, TextField, ToolTip } from '@ob/ui';
+import { Checkbox, classes, Icon, NumberField, ToolTip } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { type FocusItem, fullName } from '../common/focus-list';
@@ -117,23 +117,23 @@ function SplitItem({ setting }: { setting: SplitSetting }) {
       </Checkbox>
       <label>
         每单
-        <TextField
+        <NumberField
           name={`unit-${type}`}
           value={String(unit)}
           disabled={!checked}
-          suffix="张"
-          onChange={({ target }) => split.onChangeUnit(type, target.value)}
+          unit="张"
+          onChange={(text) => split.onChangeUnit(type, text)}
         />
       </label>
       <small title={largest}>{largest}</small>
       <label>
         分单间隔
-        <TextField
+        <NumberField
           name={`interval-${type}`}
           value={String(interval)}
           disabled={!checked}
-          suffix="毫秒"
-          onChange={({ target }) => split.onChangeInterval(type, target.value)}
+          unit="毫秒"
+          onChange={(text) => split.onChangeInterval(type, text)}
         />
       </label>
       <small title={longest}>{longest}</small>
