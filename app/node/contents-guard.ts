@@ -1,6 +1,6 @@
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { processLog } from '../../base/core/common/process-log';
-import type { Contents } from '../../shell/node/contents';
+import { BROWSER_GONE, type Contents } from '../../shell/node/contents';
 import type { ShellWindow } from '../../shell/node/window';
 import type { CrashStats } from './crash-stats';
 import type { DialogBridge } from './dialogs';
@@ -47,6 +47,8 @@ export class ContentsGuard {
       this.host.crashStats.writeToFile(info, tag);
       options.onCrashed?.(info, detail);
       if (options.type === 'hide') this.host.crashStats.writeToFile('process reload', '[hide webContents reload]');
+      // all windows went with it: what the trading window asks is about every one of them
+      else if (details.reason === BROWSER_GONE && options.type !== 'main') return;
       else void this.ask(contents, options, title || tag, detail);
     });
   }

@@ -3,6 +3,9 @@ import { Emitter, type Event } from '../../base/core/common/lifecycle';
 import type { ContentsId, Port } from '../common/types';
 import type { Bus } from './bus';
 
+/** Why a window's page has ended that was well itself. */
+export const BROWSER_GONE = 'browser-gone';
+
 /** What a window, an embedded view or a hidden process shows or runs. The callers see no difference between them. */
 export interface Contents {
   readonly id: ContentsId;

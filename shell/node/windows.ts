@@ -5,6 +5,7 @@ import { type Beginning, startBrowser, windowAddress } from './beginning';
 import type { Bus } from './bus';
 import { answerFetch, askBeforeFetch, type CachedFile, requestPaused } from './cached-files';
 import { type BrowserEvent, type Chromium, openInRunning } from './chromium';
+import { BROWSER_GONE } from './contents';
 import type { PageContents } from './page-contents';
 import { type Place, placeOn } from './profile';
 import { ShellWindow, type WindowOptions } from './window';
@@ -218,7 +219,7 @@ export class Windows {
       this.frames.clear();
       for (const window of this.all) {
         window.targetId = undefined;
-        window.contents.setCrashed('browser-gone');
+        window.contents.setCrashed(BROWSER_GONE);
       }
     });
     void browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {});
