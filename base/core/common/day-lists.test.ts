@@ -46,3 +46,18 @@ test('a computer that wakes up without a line doesn’t wait long for it, and wh
     [3, 1],
   ]);
 });
+
+test('who has left his terminal on over the weekend gets Monday’s lists once they are published, not at midnight', async () => {
+  const clock = new ManualClock(new Date(2026, 5, 12, 9, 0).getTime());
+  const asked: string[] = [];
+  const securities = async () => void asked.push(new Date(clock.now()).toTimeString().slice(0, 5));
+  const isWanted = () => ![0, 6].includes(new Date(clock.now()).getDay());
+  followDayLists({ ...{ clock, now: () => clock.now(), isWanted }, lists: [securities] });
+  clock.advance(27 * 3_600_000);
+  clock.advance(36 * 3_600_000);
+  await pass(clock, 10);
+  expect(asked).toEqual([]);
+  clock.advance(8.5 * 3_600_000);
+  await pass(clock, 10);
+  expect(asked).toEqual(['08:45']);
+});

@@ -40,7 +40,9 @@ export function followDayLists({ clock, now, isWanted, lists, tellOld }: DayList
   return clock.every(EVERY, () => {
     const today = publishedDay(now());
     if (today > day) [day, due, next, rounds] = [today, [...lists], 0, 0];
-    if (isAsking || !due.length || clock.passed() < next || !isWanted()) return;
+    // what is left over at midnight, as after a weekend, would be taken for the next day's, which isn't there yet
+    const isPublished = formatDate('yyyyMMdd', new Date(now())) === today;
+    if (isAsking || !due.length || !isPublished || clock.passed() < next || !isWanted()) return;
     isAsking = true;
     void leftOf(due).then((left) => {
       isAsking = false;
