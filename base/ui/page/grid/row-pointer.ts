@@ -140,6 +140,8 @@ export class RowPointer implements Disposable {
   private tickUpTo(row: RowRecord): void {
     const { store, control } = this;
     const to = store.getIdxByKey(row.id);
+    // it has just gone: all rows above the focused one would be ticked
+    if (to < 0) return;
     const from = store.focusedPosition < 0 ? to : store.focusedPosition;
     for (let position = Math.min(from, to); position <= Math.max(from, to); position++) {
       const record = store.recordAt(position);
