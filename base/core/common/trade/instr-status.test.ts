@@ -69,6 +69,8 @@ describe('the end of an instruction', () => {
     ['a valid order, whose status is not that of a refused one', instr('1', '1'), false],
     ['matched, told as text', instr('3', '08', '100'), true],
     ['partly matched', instr('1', '08', 99), false],
+    ['ordered for an amount, which has no quantity', { ...instr('1', '03'), instrqty: 0 }, false],
+    ['the same, carried out', { ...instr('1', '12'), instrqty: 0, matchexcutestatus: '3' }, true],
   ])('%s', (_name, row, expected) => {
     expect(isInstrFinalState(row)).toBe(expected);
   });

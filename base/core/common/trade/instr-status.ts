@@ -145,7 +145,9 @@ export function isInstrFinalState(row: TradeRow | null | undefined): boolean {
   if (!row) return true;
   const isOrder = textOf(row[FN_EX_CURRENT_INSTROPERTYPE]) === operation.Order;
   if ((isOrder ? finalOfOrders : finalOfAny).has(textOf(row[FN_EX_INSTRSTATUS]))) return true;
-  return numberOf(row[FN_MATCHQTY]) === numberOf(row[FN_INSTRQTY]);
+  const [ordered, matched] = [numberOf(row[FN_INSTRQTY]), numberOf(row[FN_MATCHQTY])];
+  // what was ordered for an amount has no quantity: it is over when the firm says so
+  return matched === ordered && (ordered !== 0 || textOf(row[FN_MATCHEXECUTESTATUS2]) === ALL_MATCHED);
 }
 
 const schemeFields = [FN_FUNDID, FN_PROJECTID, FN_COMBID, FN_MARKET, FN_STKCODE, FN_SCHEMEID];

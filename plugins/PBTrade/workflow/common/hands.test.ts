@@ -22,3 +22,8 @@ test('who passes an instruction on to himself has passed it, and has refused not
   const shows = (wanted: 'passed' | 'refused', before: number) => answerShown(7, wanted)(next, before);
   expect([shows('passed', 0), shows('passed', 1), shows('refused', 0)]).toEqual([true, false, false]);
 });
+
+test('a purchase for an amount waits for its dealer, though it has no quantity to be matched', () => {
+  const purchase = { ...recordOf({}, [own]), instrqty: 0, instramt: 10_000 };
+  expect(handsOf(7)(purchase)).toBe('waiting');
+});
