@@ -64,14 +64,14 @@ export const accountOption = (account: RowAccount) => ({
   keys: [account.exfundacct, account.projectid].map(textOf).filter(Boolean).join(' '),
 });
 
-/** What a row says of its account. */
+/** What a row says of its account. Past days may name one that the user has no more: then the row itself tells. */
 export function accountValues(host: RowHost) {
-  const of = (row: TradeRow) => host.account(row[F.FN_PROJECTID]);
+  const of = (row: TradeRow): RowAccount => host.account(row[F.FN_PROJECTID]) ?? row;
   return {
     [F.FN_FUNDNAME_PROJECTNAME]: (row: TradeRow) => accountNameOf(of(row)),
-    [F.FN_CUSTID_S]: (row: TradeRow) => textOf(of(row)?.custid).replace(/(.{4})(?=.)/g, '$1 '),
-    [F.FN_CUSTID]: (row: TradeRow) => textOf(of(row)?.custid),
-    [F.FN_EX_FUNDACCT]: (row: TradeRow) => textOf(of(row)?.exfundacct),
+    [F.FN_CUSTID_S]: (row: TradeRow) => textOf(of(row).custid).replace(/(.{4})(?=.)/g, '$1 '),
+    [F.FN_CUSTID]: (row: TradeRow) => textOf(of(row).custid),
+    [F.FN_EX_FUNDACCT]: (row: TradeRow) => textOf(of(row).exfundacct),
     [F.FN_SECUID]: (row: TradeRow) => {
       const secuid = textOf(row[F.FN_SECUID]);
       return cardNameOf(secuid, host.isMainCard?.(textOf(row[F.FN_MARKET]), secuid) ?? false);

@@ -42,6 +42,15 @@ test.each<[string, TradeRow, string, unknown]>([
   expect(instrValues(host)[field]!(instr(row))).toBe(value);
 });
 
+test('an instruction of an account that the user has no more names it itself', () => {
+  const values = instrValues({ ...host, account: () => undefined });
+  const row = instr({ projectid: 2, fundname: '云舟', projectname: '旧户', exfundacct: '77' });
+  expect([F.FN_FUNDNAME_PROJECTNAME, F.FN_EX_FUNDACCT].map((field) => values[field]!(row))).toEqual([
+    '云舟/旧户',
+    '77',
+  ]);
+});
+
 test('a basket shows what its instructions come to, and no price', () => {
   const panel = JSON.stringify({ TradePanel: { opType: 'Sale', templetType: '' } });
   const members = [
