@@ -399,3 +399,16 @@ it('follows the changes that the firm pushes', () => {
   cache.updateStockCache('D', stock('G', '1'));
   expect(cache.stock('G', '1')).toBeUndefined();
 });
+
+it('asks once more for an algorithm that failed at the login, while the others are there', async () => {
+  let failures = 2;
+  const describe = ({ config_type }: TradeRow) =>
+    config_type === '1002' && failures-- > 0 ? undefined : [{ config_type: config_type ?? 'all' }];
+  const { cache } = open({ [PB_LBM.QUERY_UNIVERSAL_CONFIG]: describe });
+  const offered: boolean[] = [];
+  cache.onAlgorithms(() => {
+    offered.push(cache.data.algoComp.flat().some((row) => row['config_type'] === '1002'));
+  });
+  await cache.queryAlgoComponentAllFromServer();
+  expect(offered).toEqual([false, true]);
+});

@@ -4,6 +4,7 @@ import { formatDataset } from '../../../core/common/dataset';
 import { formatDate } from '../../../core/common/date';
 import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
+import { fetchAlgoComp } from '../../../core/common/trade/algo-detail';
 import { isWithinAuctionTimes, marketsOfCounters } from '../../../core/common/trade/markets';
 import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { QXAlgoType } from '../../../core/common/vocabulary/codes';
@@ -280,14 +281,25 @@ export class BaseQueries extends SecurityLoads {
       );
       return true;
     }
-    const [simple, ...all] = await Promise.all([
-      this.query(funcid, { simplify_algo_flag: '1' }),
-      ...algorithmTypes.map((config_type) => this.query(funcid, { config_type })),
-    ]);
-    this.setAlgorithms(
-      all.filter(({ errcode }) => errcode === 0).map(({ data }) => data),
-      simple!.data,
-    );
+    const asked = [{ simplify_algo_flag: '1' }, ...algorithmTypes.map((config_type) => ({ config_type }))];
+    const told: (TradeRow[] | undefined)[] = [];
+    const loads = asked.map((params, at) => async () => {
+      const { errcode, errmsg, data } = await this.query(funcid, params);
+      if (errcode !== 0) throw new Error(errmsg);
+      told[at] = data;
+    });
+    const take = () => {
+      const [simple = [], ...all] = told;
+      this.setAlgorithms(
+        all.filter((rows) => rows !== undefined),
+        simple,
+      );
+    };
+    await Promise.allSettled(loads.map((load) => load()));
+    take();
+    // one that is missing would be offered nowhere until the next login
+    const missing = loads.filter((_, at) => !told[at]);
+    if (missing.length && (await fetchAlgoComp(missing)).length) take();
     return true;
   }
 
