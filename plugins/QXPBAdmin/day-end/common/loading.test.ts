@@ -68,14 +68,16 @@ test('a kind that two markets have in common has a file for each, and only those
 });
 
 test('a link whose answer comes too late is broken, whatever it says, and no run begins beside another', async () => {
-  firm.answers = (funcid) =>
-    funcid === F.NET_LINK_QUERY ? { data: [{ fundacct: '1' }, { fundacct: '2' }] } : undefined;
+  // of two cards each has its own
+  const cards = ['A1', 'A2'].map((secuid) => ({ fundacct: '1', market: '1', secuid }));
+  firm.answers = (funcid) => (funcid === F.NET_LINK_QUERY ? { data: cards } : undefined);
   const links = new MemoryLinks(firm.host);
   links.set({ during: 5, overTime: 2 });
   await links.refresh({});
   links.timingCycle(true);
   expect([firm.notices, links.isTimingDetetion]).toEqual([['没有选择可运行的业务'], false]);
-  links.ticks.setAll(['1_', '2_'], true);
+  const keys = links.rows.map(({ kid }) => String(kid));
+  links.ticks.setAll(keys, true);
   const answers: ((row: TradeRow) => void)[] = [];
   const { call } = firm.host;
   firm.host.call = (funcid, params, options) =>

@@ -12,6 +12,10 @@ const TIME_OUT = 120_000;
 /** So many accounts are asked about at the same time. */
 const BESIDE = 5;
 
+/** An account may have several at one exchange, by its cards and by the gateways that serve it. */
+const linkOf = (row: TradeRow): string =>
+  ['fundacct', 'market', 'secuid', 'pathtype', 'srvgroup'].map((name) => textOf(row[name])).join('_');
+
 /** Whether the gateway of each account answers: once, or again and again. */
 export class MemoryLinks {
   rows: readonly TradeRow[] = [];
@@ -51,7 +55,7 @@ export class MemoryLinks {
     runInAction(() => {
       this.isLoading = false;
       this.stale = rows ? '' : '链路查询失败，显示的可能不是最新状态';
-      if (rows) this.rows = rows.map((row) => ({ ...row, kid: `${textOf(row['fundacct'])}_${textOf(row['market'])}` }));
+      if (rows) this.rows = rows.map((row) => ({ ...row, kid: linkOf(row) }));
     });
   }
 
