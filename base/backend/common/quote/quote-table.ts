@@ -101,8 +101,13 @@ export class QuoteTable {
 
 /** What the new quote doesn't tell: yesterday's highest, average and limits are none of today. */
 function ofSameDay(known: CachedQuote | undefined, { time }: TradeRow): CachedQuote | undefined {
-  const [before, now] = [known?.time, time].map((one) => String(numberOf(one) || '').slice(0, 8));
-  return before && now && before !== now ? undefined : known;
+  return isSameDay(known?.time, time) ? known : undefined;
+}
+
+/** By the times of two quotes. One that tells none is of the same day as any. */
+export function isSameDay(one: unknown, other: unknown): boolean {
+  const [before, now] = [one, other].map((time) => String(numberOf(time) || '').slice(0, 8));
+  return !before || !now || before === now;
 }
 
 function keyOf(market: string, stkcode: string): string {

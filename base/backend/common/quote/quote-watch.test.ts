@@ -95,6 +95,21 @@ it('takes nothing of yesterday for what the first book of a day does not tell', 
   ]);
 });
 
+it('takes no limits of yesterday that ordinary quotes have told for those of the first book of a day', () => {
+  const { quotes, feeds, watch } = open();
+  watch.subscribeStock({ market: SH, stkcode: '600000' });
+  const { onData, onAside } = feeds.get('1:600000')!;
+  const book = (day: number) => ({ data: { body: { _FETimestamp: new Date(2026, 11, day, 9, 31).getTime() } } });
+  const limit = () => quotes.get(SH, '600000')?.maxrisevalue;
+  onAside({ data: live('600000', 9.05) });
+  onData(book(31));
+  expect(limit()).toBe(9.9);
+  onData(book(32));
+  expect(limit()).toBeUndefined();
+  onAside({ data: { ...live('600000', 9.05), time: '20270101093100000' } });
+  expect(limit()).toBe(9.9);
+});
+
 it('knows from ordinary quotes what no book tells, and takes no price of theirs', () => {
   const { told, quotes, feeds, watch } = open();
   watch.subscribeStock({ market: SH, stkcode: '600000' });

@@ -9,7 +9,7 @@ import { type CachedQuote, cachedQuoteOf, factsOf } from './cached-quote';
 import type { SubInfo, SubResult } from './engine';
 import type { Level2BookSnapshot } from './level2-sources';
 import type { QuoteRecord } from './quote-record';
-import type { QuoteCallback, QuoteTable } from './quote-table';
+import { isSameDay, type QuoteCallback, type QuoteTable } from './quote-table';
 
 export interface Watched {
   market: string;
@@ -238,21 +238,24 @@ export class QuoteWatch implements Disposable {
     }
     let hasLeft = false;
     let facts: Partial<CachedQuote> = {};
+    /** The time of the quote that told them. */
+    let factsOn: unknown;
     const onData = (message: TradeRow) => {
       const { type, data } = message;
       if (hasLeft || !data || type === 'tick') return;
       if (type === 'noExist') return this.setFault(entry, '没有行情');
       this.setFault(entry, '');
-      const quote = isBook(data)
-        ? { ...facts, ...quoteOfBook(market, stkcode, data) }
-        : cachedQuoteOf(market, data as QuoteRecord);
-      quotes.push(market, stkcode, quote);
+      if (!isBook(data)) return quotes.push(market, stkcode, cachedQuoteOf(market, data as QuoteRecord));
+      const book = quoteOfBook(market, stkcode, data);
+      quotes.push(market, stkcode, { ...(isSameDay(factsOn, book.time) && facts), ...book });
     };
     // the prices are the book's, but whether the security is suspended only ordinary quotes tell
     const onAside = ({ data }: TradeRow) => {
       if (hasLeft || !data || isBook(data)) return;
-      const before = facts;
+      const { time } = data as QuoteRecord;
+      const before = isSameDay(factsOn, time) ? facts : {};
       facts = factsOf(data as QuoteRecord);
+      factsOn = time;
       const known = quotes.get(market, stkcode);
       const isNews = known && !known.isOld && Object.entries(facts).some(([name, value]) => before[name] !== value);
       if (isNews) quotes.push(market, stkcode, { ...known, ...facts });
