@@ -327,7 +327,14 @@ it('has securities, futures and options as they are on another day, and so have 
 it('goes by the parameters that administrators have set since the login, and begins quotes anew only when some are others', async () => {
   const params = [{ paramid: 911932, paramvalue: '0' }];
   let isLate = false;
-  const { cache, login, events } = open({ [PB_LBM.SYS_PARAM]: () => (isLate ? undefined : structuredClone(params)) });
+  let hours = [{ market: '1' }];
+  let names = [{ dictitem: '1', subitem: '2' }];
+  const { cache, host, login, events } = open({
+    [PB_LBM.SYS_PARAM]: () => (isLate ? undefined : structuredClone(params)),
+    [PB_LBM.CONTINUOUS_AUCTION_TIME]: () => hours,
+    [PB_LBM.QUERY_DICT]: () => names,
+  });
+  const initDict = vi.spyOn(host, 'initDict');
   await login();
   const count = () => events.splice(0).filter((event) => event === 'sys.params.loaded').length;
   expect(count()).toBe(1);
@@ -339,6 +346,13 @@ it('goes by the parameters that administrators have set since the login, and beg
   isLate = false;
   await cache.renewSettings();
   expect([cache.sysParamValue(911932), count()]).toEqual(['1', 1]);
+  // a part of the firm that has just begun has none yet
+  hours = names = [];
+  await expect(cache.renewSettings()).rejects.toThrow();
+  expect([cache.data.continuousAuctionTime, initDict.mock.lastCall?.[0]]).toMatchObject([
+    [{ market: '1' }],
+    [{ subitem: '2' }],
+  ]);
 });
 
 it('shows as suspended what the exchanges have suspended since the list of securities was made', async () => {
@@ -368,6 +382,26 @@ it("knows the switches of products as they are when accounts are read anew, also
   expect([mayGoOn(), cache.asset(21)?.fundid]).toEqual([[false, true], 2]);
 });
 
+it('keeps the switches of products when a part of the firm that has just begun knows of none, and tells when they are old', async () => {
+  let funds: TradeRow[] | undefined = [{ fundid: 1, fundswitch: '98' }];
+  const { cache, clock, login } = open({
+    [PB_LBM.CACHE_FUND]: () => funds,
+    [PB_LBM.CACHE_ASSET]: [{ projectid: 11, fundid: 1 }],
+  });
+  await login();
+  const known = funds;
+  const mayGoOn = () => cache.data.fund.some((fund) => fund.hasAuthority('98'));
+  funds = [];
+  const asked = cache.queryAccounts();
+  await clock.advanceAsync(1000);
+  expect(mayGoOn()).toBe(true);
+  funds = known;
+  await clock.advanceAsync(5000);
+  expect([(await asked).errcode, mayGoOn()]).toEqual([0, true]);
+  funds = undefined;
+  expect((await cache.queryAccounts()).errcode).toBe(TIMED_OUT);
+});
+
 it('keeps no account of a user whose login was given up for another one', async () => {
   let accounts: TradeRow[] | undefined = [{ projectid: 11, fundid: 1 }];
   const { cache, login } = open({ [PB_LBM.CACHE_ASSET]: () => accounts });
@@ -386,6 +420,27 @@ it('knows of a security that is watched since the login', async () => {
   watched.push({ stock_code: '600066', exchange_type: '1' });
   await clock.advanceAsync(15 * 60_000);
   expect(cache.data.orderMonitoredStockRiskList).toEqual([expect.objectContaining({ stock_code: '600066' })]);
+});
+
+it('knows all that is watched when the firm tells of many at once, and a later answer comes first', async () => {
+  const { cache, host } = open();
+  const firm: TradeRow[] = [];
+  const answers: (() => void)[] = [];
+  const { callLBM } = host;
+  vi.spyOn(host, 'callLBM').mockImplementation(async (funcid, params) => {
+    const data = [...firm];
+    const result = await callLBM(funcid, params);
+    if (funcid !== PB_LBM.ORDER_MONITOR_STOCK_QUERY) return result;
+    await new Promise<void>((resolve) => void answers.push(resolve));
+    return { ...result, data };
+  });
+  const loads = ['1', '2', '3'].map((stock_code) => {
+    firm.push({ stock_code });
+    return cache.loadWatched();
+  });
+  const isOver = Promise.all(loads).then(() => true);
+  while (!(await Promise.race([isOver, new Promise((resolve) => setTimeout(resolve))]))) answers.pop()?.();
+  expect(cache.data.orderMonitoredStockRiskList).toHaveLength(3);
 });
 
 it('follows the changes that the firm pushes', () => {

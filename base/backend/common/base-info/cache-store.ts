@@ -1,4 +1,4 @@
-import { Limiter } from '../../../core/common/async';
+import { Limiter, Throttler } from '../../../core/common/async';
 import { type Disposable, DisposableStore, Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { isFtMarket } from '../../../core/common/trade/markets';
@@ -33,6 +33,8 @@ export class CacheStore extends BaseQueries implements Disposable {
   private readonly ended = new Emitter<void>();
   /** Also those loads have ended that the login did not wait for. `loadingList.failed` names what is missing. */
   readonly onAllEnded = this.ended.event;
+  /** The firm tells of many at once, each by itself, and an older answer must not take the place of a newer one. */
+  private readonly watched = new Throttler();
 
   constructor(host: BaseInfoHost) {
     super(host);
@@ -166,8 +168,10 @@ export class CacheStore extends BaseQueries implements Disposable {
   /** Securities of which whoever orders them is asked, or has to sign that he knows them. */
   loadWatched(): Promise<unknown> {
     const { queryReitsRiskList, queryPellmarRiskList } = this;
-    const loads = [queryReitsRiskList(), this.queryOrderMonitoredSecurityRiskList(), queryPellmarRiskList()];
-    return Promise.all(loads.map((load) => this.attempt(load)));
+    return this.watched.queue(() => {
+      const loads = [queryReitsRiskList(), this.queryOrderMonitoredSecurityRiskList(), queryPellmarRiskList()];
+      return Promise.all(loads.map((load) => this.attempt(load)));
+    });
   }
 
   /** Ends the loading for a logged-in user. */

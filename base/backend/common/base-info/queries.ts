@@ -18,7 +18,7 @@ import { readBaseInfoFiles } from './files';
 import type { BaseInfoHost } from './host';
 import type { Shown } from './progress';
 import { changed, Stock } from './records';
-import { SecurityLoads } from './security-loads';
+import { isNoNews, SecurityLoads } from './security-loads';
 import { stockKey } from './security-map';
 import { recordsOfTable } from './table';
 
@@ -47,6 +47,8 @@ export class BaseQueries extends SecurityLoads {
   /** Loads of accounts are numbered: how many were begun, and which of them brought those that are here. */
   private assetLoads = 0;
   private assetsFrom = 0;
+  /** How many codes have one. */
+  private names = 0;
   /** Kept in this window alone: what is in `data` goes to views and other processes. */
   private readonly secrets = new Map<number, string>();
 
@@ -160,15 +162,16 @@ export class BaseQueries extends SecurityLoads {
     const file = isFromBackend ? undefined : await this.queryFromCDN(this.data.baseInfoCDNConfig[funcid]);
     const params = isFromBackend ? {} : { loadlevel: 'E' };
     const table = file ?? (await this.ask(funcid, params, { timeout: LARGE }));
-    if (!table) return false;
+    if (!table || isNoNews(table, this.names)) return false;
     const rows = recordsOfTable(table) as unknown as DictRow[];
+    this.names = rows.length;
     this.host.initDict(rows);
     this.copy((mirror) => mirror.serverDict.init.mutate(rows));
     return true;
   }
 
   async queryFunds(params: TradeRow = {}, isLogging = false): Promise<LbmResult> {
-    const result = await this.query(PB_LBM.CACHE_FUND, params, isLogging);
+    const result = await this.queryOwn('fund', PB_LBM.CACHE_FUND, params, isLogging);
     if (isAll(params, result)) this.data.fund = result.data.map((row) => new Fund(row));
     this.copy((mirror) => mirror.fund.setAllFund.mutate(this.data.fund));
     return result;
@@ -176,13 +179,7 @@ export class BaseQueries extends SecurityLoads {
 
   async queryAsset(params: TradeRow = {}, isLogging = false): Promise<LbmResult> {
     const number = ++this.assetLoads;
-    let result = await this.query(PB_LBM.CACHE_ASSET, params, isLogging);
-    if (isAll(params, result) && !result.data.length && this.data.asset.length) {
-      // a part of the firm that has just begun may know of none yet, and without accounts all lists empty and all that runs ends
-      processLog.warn('[queryAsset] no account is left, asking once more');
-      await sleep(this.host.clock, SOON);
-      result = await this.query(PB_LBM.CACHE_ASSET, params, isLogging);
-    }
+    const result = await this.queryOwn('asset', PB_LBM.CACHE_ASSET, params, isLogging);
     // what was asked for before may be answered after it, and is older
     if (!isAll(params, result) || number < this.assetsFrom) return result;
     this.assetsFrom = number;
@@ -201,17 +198,36 @@ export class BaseQueries extends SecurityLoads {
   }
 
   /**
+   * A part of the firm that has just begun may know of none yet, and without accounts, or the switches of their products, all
+   * lists empty and all that runs ends.
+   */
+  private async queryOwn(
+    kind: 'asset' | 'fund',
+    funcid: number,
+    params: TradeRow,
+    isLogging: boolean,
+  ): Promise<Records> {
+    const result = await this.query(funcid, params, isLogging);
+    if (!isAll(params, result) || result.data.length || !this.data[kind].length) return result;
+    processLog.warn('[queryOwn] none is left, asking once more', kind);
+    await sleep(this.host.clock, SOON);
+    return this.query(funcid, params, isLogging);
+  }
+
+  /**
    * Both once more. What may be done with an account, and whether something goes on by itself there, say the switches of its
-   * product, and the firm tells nobody that these are others now.
+   * product, and the firm tells nobody that these are others now. An error when either of them didn't come.
    */
   async queryAccounts(): Promise<LbmResult> {
-    await this.queryFunds();
-    const answer = await this.queryAsset();
+    let funds = await this.queryFunds();
+    let accounts = await this.queryAsset();
     const products = new Set(this.data.fund.map(({ fundid }) => textOf(fundid)));
-    if (this.data.asset.every(({ fundid }) => products.has(textOf(fundid)))) return answer;
-    // one of a new product was given to the user in between
-    await this.queryFunds();
-    return this.queryAsset();
+    if (!this.data.asset.every(({ fundid }) => products.has(textOf(fundid)))) {
+      // one of a new product was given to the user in between
+      funds = await this.queryFunds();
+      accounts = await this.queryAsset();
+    }
+    return funds.errcode ? funds : accounts;
   }
 
   async qryTradeCalendar(params: TradeRow = { market: '@' }, isLogging: Shown = 'failure'): Promise<LbmResult> {
@@ -260,7 +276,8 @@ export class BaseQueries extends SecurityLoads {
   async queryContinuousAuctionTime(isLogging = false): Promise<LbmResult> {
     const params = { market: '0,1,9', timeseg: '2,4' };
     const result = await this.query(PB_LBM.CONTINUOUS_AUCTION_TIME, params, isLogging);
-    if (result.errcode === 0) this.data.continuousAuctionTime = result.data;
+    const isNews = result.data.length > 0 || !this.data.continuousAuctionTime.length;
+    if (result.errcode === 0 && isNews) this.data.continuousAuctionTime = result.data;
     return result;
   }
 

@@ -284,8 +284,8 @@ export class SecurityLoads extends BaseCache {
   }
 }
 
-/** Contracts don't all end in one night: the firm doesn't have the new list yet. */
-function isNoNews({ rows }: Table, known: number): boolean {
+/** Contracts don't all end in one night, nor do codes lose their names: the firm doesn't have the new list yet. */
+export function isNoNews({ rows }: Table, known: number): boolean {
   return !rows.length && known > 0;
 }
 
