@@ -4,7 +4,6 @@ import type { StockOption } from '../../../backend/common/base-info/records';
 import { systemClock } from '../../../core/common/clock';
 import { DisposableStore, type Event, toDisposable } from '../../../core/common/lifecycle';
 import type { FuturesContractInfo } from '../../../core/common/trade/futures';
-import { isFtMarket } from '../../../core/common/trade/markets';
 import { marketType } from '../../../core/common/vocabulary/codes';
 import { CacheStore } from '../../../renderer/page/market';
 import { BondStockField } from './bond-info-tip';
@@ -130,10 +129,12 @@ export function stockSearchOf(
     }
     const found: Security[] = [];
     if (stockSetType !== 'ft') {
-      // futures are among them, too
-      const isInSet = (market: string) =>
-        stockSetType === 'all' ? !isFtMarket(market) : (market === marketType.CW) === (stockSetType === 'otc');
-      const filter = (stock: Security & { stktype: string }) => isInSet(stock.market) && isWanted(stock);
+      // futures are among them, too: views know no others
+      const isInSet = ({ market, stkcode }: Security) =>
+        stockSetType === 'all'
+          ? !CacheStore.futuresInfo.has(market, stkcode)
+          : (market === marketType.CW) === (stockSetType === 'otc');
+      const filter = (stock: Security & { stktype: string }) => isInSet(stock) && isWanted(stock);
       found.push(...CacheStore.searchStocks(text, { limit: listed, filter }));
     }
     if (stockSetType === 'ft' || stockSetType === 'all') {
