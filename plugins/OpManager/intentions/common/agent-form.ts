@@ -78,7 +78,11 @@ export function agentEdit(host: FormHost, { type, row, request }: Asked): Record
       {
         ...{ name: 'bsflag', label: '方向', kind: 'select', required: '请选择方向' },
         value: begun?.value ?? textOf(request?.['bsflag']),
-        props: (form) => ({ options: offered(form), empty: '请先选择证券' }),
+        props: (form) => ({
+          options: offered(form),
+          // options are among the securities, and can't be asked for here
+          empty: form.$('stock').value ? '该证券没有可选方向' : '请先选择证券',
+        }),
       },
       {
         ...{ name: 'adviceprice', label: '意向价格', kind: 'price', hidden: isRequest },
