@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
+import { dayOf, shiftDay } from '../../base/core/common/calendar';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { accountRight } from './account-right';
 import { closeMessages, logInFirst, main, practice } from './logged-in';
@@ -42,7 +43,7 @@ async function open(account: number) {
 }
 const row = (code: string) => main.locator('.instr-manage [role=row]', { hasText: code });
 
-const tab = (name: string) => main.getByRole('tab', { name });
+const tab = (name: string | RegExp) => main.getByRole('tab', { name });
 const isWith = ({ awaitlist }: Record<string, unknown>, user: number) =>
   JSON.stringify(awaitlist).includes(String(user));
 
@@ -214,6 +215,28 @@ it('fills in with whom a block trade was agreed on, where he gives it to the exc
   await agreement.getByRole('button', { name: '确定' }).click();
   await until('the declaration', () => instr.orderqty === 300);
   expect(instr).toMatchObject({ targetseat: '010001', contractno: '826104' });
+});
+
+it('sees on which bonds a loan stands, and a repo on several, before he answers', async () => {
+  const way = { sno: 0, flowname: '审批', flowtype: '3', mode: '0', bsflags: '@', markets: '@', isExempt: true };
+  practice.changeWorkflow({ ...way, projectid: 1002, nodes: [[MANAGER], [APPROVER]] });
+  const impawn_list = [
+    { stkid: '148301SZ', impawnqty: 900, stock_property: '00' },
+    { stkid: '148302SZ', impawnqty: 600, stock_property: '00' },
+  ];
+  const days = { bb_days: 7, bb_matchdate: Number(shiftDay(dayOf(new Date()), 7)) };
+  const contractterms = { trader_id: 'Z1002', trdrivaltrader: 'W001', ...days };
+  const more = { impawn_list, contractterms, ...contractterms, total_ticketprice: 150_000, entrust_prop: 'BLA' };
+  const line = { projectid: 1002, market: '0', bsflag: 'DA', pricemode: '2', price: 0.0235, qty: 500, more };
+  place('148401', line);
+  await tab('待审批').click();
+  await tab(/债券借贷/).click();
+  await row('148401').click();
+  await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '质押库' }).click();
+  const pledged = main.getByRole('dialog', { name: '质押库' });
+  await pledged.getByText('148302').waitFor();
+  await pledged.getByText('150,000.00').waitFor();
+  await main.keyboard.press('Escape');
 });
 
 it('one trade in three terminals: sent, passed on to whom the approver chose, and ordered in parts', async () => {

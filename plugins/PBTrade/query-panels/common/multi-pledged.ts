@@ -4,6 +4,8 @@ import {
   Dict,
   PBDicts as F,
   formatMoneyDefault,
+  isMultiPledgedBond,
+  isSZBondLendingAgreement,
   type ListDescription,
   marketType,
   numberOf,
@@ -18,6 +20,12 @@ type GridColumn = ListDescription['columns'][number];
 
 /** Nothing: of a repo. Of a loan of bonds, or of a repo that is read from a sheet. */
 export type PledgeKind = '' | 'bondLend' | 'repurchase_instr_import';
+
+/** What stands behind an instruction where its code doesn't say that. */
+export function pledgeKindOf(instr: TradeRow): PledgeKind | undefined {
+  if (isSZBondLendingAgreement(textOf(instr[F.FN_BSFLAG]), textOf(instr[F.FN_MARKET]))) return 'bondLend';
+  return isMultiPledgedBond(instr[F.FN_STKCODE]) ? '' : undefined;
+}
 
 const code: GridColumn = { title: F.FN_STKCODE, label: '质押券代码', width: 120 };
 const name: GridColumn = { title: F.FN_STKNAME, label: '质押券名称', width: 120 };
@@ -64,13 +72,13 @@ interface Names {
   stock(market: string, stkcode: string): { readonly name?: unknown } | undefined;
 }
 
-export function pledgeRows(bonds: readonly TradeRow[], { stock }: Names): TradeRow[] {
+export function pledgeRows(bonds: readonly TradeRow[], names: Names): TradeRow[] {
   const properties: Readonly<Record<string, string>> = Dict.stockPropertyCn;
   return bonds.map((bond, index) => {
     const own = { market: textOf(bond['market']), stkcode: textOf(bond['stkcode']) };
     const { market, stkcode } = own.market && own.stkcode ? own : (parseStkid(textOf(bond['stkid'])) ?? own);
     return {
-      ...{ kid: String(index), [F.FN_STKCODE]: stkcode, [F.FN_STKNAME]: textOf(stock(market, stkcode)?.name) },
+      ...{ kid: String(index), [F.FN_STKCODE]: stkcode, [F.FN_STKNAME]: textOf(names.stock(market, stkcode)?.name) },
       ...{ [F.FN_REPUR_EX_INSTRQTY]: numberOf(bond['instrqty']), [F.FN_REPUR_EX_MATCHAMT]: numberOf(bond['instramt']) },
       [F.FN_STOCK_PROPERTY]: properties[textOf(bond['stock_property'])] ?? '',
       [F.FN_REPUR_IMPAWN_BS_S]: numberOf(bond['impawn_bs']) === 1 ? '入质' : '出质',

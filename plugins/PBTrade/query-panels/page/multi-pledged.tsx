@@ -46,7 +46,7 @@ export function MultiPledgeBondDetail({ type = '', data, rowData }: MultiPledgeB
 }
 
 /** Asks for what an instruction has pledged, and shows it. */
-export async function showPledgedBonds(instr: TradeRow, type: PledgeKind): Promise<void> {
+export async function showPledgedBonds(instr: TradeRow, type: PledgeKind = ''): Promise<void> {
   const told = await ask(PB_LBM.QUERY_PLEDGED_BOND, { instrsno: textOf(instr['instrsno']) });
   const fault = answerFault(told);
   if (fault) return ShowMessageBox('质押库', `质押券查询失败，请稍后重试：${fault}`);

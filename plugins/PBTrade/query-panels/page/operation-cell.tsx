@@ -1,13 +1,5 @@
 import { User } from '@ob/renderer';
-import {
-  ApproveResult,
-  detailsOf,
-  PBDicts as F,
-  isSZBondLendingAgreement,
-  type ListDescription,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { ApproveResult, detailsOf, PBDicts as F, type ListDescription, type TradeRow, textOf } from '@ob/trade';
 import { Icon, isOnMovedRow, isStrayClick, startOperation, ToolTip } from '@ob/ui';
 import { type MouseEvent, memo } from 'react';
 import { instructionsOf } from '../../data/page/use-instructions';
@@ -23,6 +15,7 @@ import {
   canEditAlgorithm,
   operateAlgorithm,
 } from '../../workflow/page/operate-algorithms';
+import { pledgeKindOf } from '../common/multi-pledged';
 import { showPledgedBonds } from './multi-pledged';
 import './operation-cell.css';
 
@@ -40,8 +33,6 @@ interface Operation {
   run(rows: readonly TradeRow[], list: Actions, isAsked: boolean): Promise<unknown>;
 }
 
-/** Of bonds, on several others. */
-const isLoan = (row: TradeRow) => isSZBondLendingAgreement(textOf(row[F.FN_BSFLAG]), textOf(row[F.FN_MARKET]));
 const isPlacing = () => User.posts().isFirstPoint;
 /** One is enough. A basket may have thousands, and is drawn with every push for one of them. */
 const anyOf = (fits: (datas: readonly TradeRow[]) => boolean) => (rows: readonly TradeRow[]) =>
@@ -78,8 +69,8 @@ const operations = {
   edit: { caption: () => '改参', fits: canEditAlgorithm, run: async (rows) => editAlgorithm(rows) },
   pledged: {
     caption: () => '质押库',
-    fits: ([row, ...others]) => row !== undefined && !others.length && isLoan(row),
-    run: ([row]) => showPledgedBonds(row!, 'bondLend'),
+    fits: ([row, ...others]) => row !== undefined && !others.length && pledgeKindOf(row) !== undefined,
+    run: ([row]) => showPledgedBonds(row!, pledgeKindOf(row!)),
   },
   chase: {
     caption: () => '追单',

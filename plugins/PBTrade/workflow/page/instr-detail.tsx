@@ -24,6 +24,8 @@ import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'reac
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
 import { rowHost } from '../../lists/page/list-host';
+import { pledgeKindOf } from '../../query-panels/common/multi-pledged';
+import { showPledgedBonds } from '../../query-panels/page/multi-pledged';
 import { heldText } from '../../rules/common/holdings';
 import { detailColumns } from '../common/approval-columns';
 import { approvalKindOf } from '../common/approval-kinds';
@@ -138,6 +140,13 @@ export function InstrDetail({ row: given, inHand }: { row: TradeRow; inHand?: In
           </div>
         ))}
       </dl>
+      {pledgeKindOf(row) !== undefined && (
+        <div>
+          <Button size="s" onClick={() => void showPledgedBonds(row, pledgeKindOf(row))}>
+            质押库
+          </Button>
+        </div>
+      )}
       <ExchangedBonds instr={row} />
       <div>
         <h3>流程</h3>
