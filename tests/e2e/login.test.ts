@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { READING } from '../../base/core/common/presses';
 import type { Bridge } from '../../shared/page/bridge';
 import { type Practice, startPractice } from './firm';
 import { type RunningTerminal, startTerminal, until } from './terminal';
@@ -65,6 +66,8 @@ it('an account that lives in both centres is asked for one, and its password is 
   await login.getByLabel('密码').press('Enter');
   await login.getByRole('dialog', { name: 'ATP账户分区设置' }).waitFor();
   await login.keyboard.press('ArrowRight');
+  // sooner it would be one too many of the login
+  await login.waitForTimeout(READING);
   await login.keyboard.press('Enter');
   const message = await heard;
   expect(JSON.parse(message).param).toMatchObject({ requestCenterName: 'southCentre', StationMode: '1' });

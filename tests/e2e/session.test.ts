@@ -71,6 +71,24 @@ it('tells why a login does not go on, and lets the next user try', async () => {
   await change.getByRole('button', { name: '取消' }).click();
 });
 
+it('an Enter too many ends nobody’s session elsewhere', async () => {
+  await login.getByLabel('账户').fill('100003');
+  await login.getByLabel('密码', { exact: true }).fill('practice');
+  const question = login.getByRole('dialog', { name: '提示' });
+  const seen = question.waitFor().then(() => true);
+  const press = async () => {
+    await login.keyboard.press('Enter');
+    return Promise.race([seen, new Promise<boolean>((resolve) => setTimeout(resolve, 150, false))]);
+  };
+  while (!(await press()));
+  for (let more = 0; more < 3; more++) {
+    await login.keyboard.press('Enter');
+    await login.waitForTimeout(150);
+  }
+  expect(await question.isVisible()).toBe(true);
+  await question.getByRole('button', { name: '取消' }).click();
+});
+
 it('registers an unknown account and shows it the main window', async () => {
   request = '';
   const asked = main.evaluate<string>(`new Promise((resolve) => {

@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import type { CenterName } from '../../../core/common/vocabulary/enums';
 import { Button, Dialog, FormRow, RadioGroup, TextField } from '../../../ui/page/kit';
+import { changedByItself } from '../../../ui/page/kit/dialog-keys';
 import { type Login, type LoginQuestion, missingFileNotice } from '../../common/login/login';
 import type { PageContext } from '../page-context';
 
@@ -14,11 +15,7 @@ export const Questions = observer(({ login, context }: { login: Login; context: 
     case 'centre':
       return <CentreChooser question={question} />;
     case 'multiLogin':
-      return (
-        <Dialog title="提示" height={200} onConfirm={login.loginAnyway} onClose={login.closeQuestion}>
-          {question.message}
-        </Dialog>
-      );
+      return <MultiLogin question={question} login={login} />;
     case 'newPassword':
       return <NewPassword question={question} login={login} />;
     case 'problem':
@@ -33,8 +30,24 @@ export const Questions = observer(({ login, context }: { login: Login; context: 
   }
 });
 
+/** Its yes ends what runs in the session elsewhere. */
+function MultiLogin({ question, login }: { question: Question<'multiLogin'>; login: Login }) {
+  useUnread();
+  return (
+    <Dialog title="提示" height={200} onConfirm={login.loginAnyway} onClose={login.closeQuestion}>
+      {question.message}
+    </Dialog>
+  );
+}
+
+/** It comes while the login goes on: who presses Enter once more in that moment hasn't read it. */
+function useUnread(): void {
+  useLayoutEffect(() => changedByItself(false), []);
+}
+
 function CentreChooser({ question }: { question: Question<'centre'> }) {
   const [centre, setCentre] = useState<CenterName>('northCentre');
+  useUnread();
   return (
     <Dialog
       title={question.title}
