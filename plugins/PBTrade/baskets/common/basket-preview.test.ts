@@ -95,7 +95,20 @@ function open({
     await vi.waitFor(() => expect(preview.isLoading).toBe(false));
     preview.refresh();
   };
-  return { days, missing, questions, watched, heard, securities, preview, order, rules: rules.minstr, sent, fill };
+  return {
+    clock,
+    days,
+    missing,
+    questions,
+    watched,
+    heard,
+    securities,
+    preview,
+    order,
+    rules: rules.minstr,
+    sent,
+    fill,
+  };
 }
 
 const send = vi.fn<SendOrder>();
@@ -122,6 +135,21 @@ test('a form that is seen overnight orders what the fund consists of today, at p
     ['600001', 700, 10.5],
     ['600002', 100, 10.5],
   ]);
+});
+
+test('what went out before the firm had begun with its day stays gone; what went out the day before is there again', async () => {
+  const { clock, days, preview, fill } = open({ accounts: 1 });
+  await fill({ stock: basket(), num: '1' });
+  const chosen = () => preview.chosen.map(({ stkcode }) => stkcode);
+  const [first, ...others] = preview.chosen.map((row) => ({ row, state: 'done', reason: '' }) as const);
+  preview.settle([first!]);
+  clock.advance(24 * 3_600_000);
+  preview.settle(others);
+  expect(chosen()).toEqual([]);
+  for (const begin of days) await begin();
+  await vi.waitFor(() => expect(preview.isLoading).toBe(false));
+  preview.refresh();
+  expect(chosen()).toEqual([first!.row['stkcode']]);
 });
 
 test('what stands in the preview of 300 shares for 20 accounts goes out, one request an account', async () => {

@@ -7,6 +7,7 @@ import {
   type Disposable,
   DisposableStore,
   PBDicts as F,
+  formatDate,
   lastPrice,
   mul,
   numberOf,
@@ -108,7 +109,8 @@ export class BasketPreview {
   private readonly template: TemplateMembers;
   private readonly typed = new Map<string, Typed>();
   private readonly fates = new Map<string, RowOutcome>();
-  private readonly told = new WeakSet<RowOutcome>();
+  /** On which day each outcome was told. */
+  private readonly told = new WeakMap<RowOutcome, string>();
   /** Limit prices stay as they were when they were first shown. */
   private readonly kept = new Map<string, TradeRow>();
   private readonly shapes = new Map<TradeRow, Map<string | undefined, TradeRow>>();
@@ -268,11 +270,18 @@ export class BasketPreview {
     this.template.reread();
   }
 
-  /** On another day nothing has gone out yet, and prices that were first shown the day before are none. */
+  /**
+   * What went out the day before may go out again, and prices that were first shown then are none. The firm begins hours after
+   * midnight, and what went out since then is of this day.
+   */
   private beginDay(): void {
-    this.fates.clear();
+    for (const [kid, fate] of this.fates) if (this.told.get(fate) !== this.today()) this.fates.delete(kid);
     this.kept.clear();
     this.recheck();
+  }
+
+  private today(): string {
+    return formatDate('yyyyMMdd', new Date(this.host.clock.now()));
   }
 
   /** Forgets what the user has changed, and what has gone out. */
@@ -548,7 +557,7 @@ export class BasketPreview {
   settle(outcomes: readonly RowOutcome[], subject = this.subject): void {
     // what was told before may be of a share that has gone out since
     const news = outcomes.filter((outcome) => !this.told.has(outcome));
-    for (const outcome of news) this.told.add(outcome);
+    for (const outcome of news) this.told.set(outcome, this.today());
     if (subject !== this.subject) return;
     for (const outcome of news) if (outcome.state !== 'kept') this.fates.set(textOf(outcome.row['kid']), outcome);
     this.refresh();
