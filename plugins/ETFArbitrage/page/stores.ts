@@ -141,7 +141,10 @@ export function startStores(): void {
       etfProfits.beginDay();
       etfStore.forgetIopvs();
     },
-    () => etfStore.loadBaseInfo(),
+    async () => {
+      await etfStore.loadBaseInfo();
+      if (!etfStore.ETFArbitrageBaseInfo.length) throw new Error('the firm has no ETF of today yet');
+    },
   ];
   const isWanted = () => isTradeDay(CacheStore.data.tradeCalendar, firmToday());
   followDayLists({ clock: systemClock, now: () => firmClock.now(), isWanted, lists });

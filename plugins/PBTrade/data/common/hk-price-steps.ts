@@ -31,11 +31,12 @@ export class HKPriceSteps {
     return this.loading;
   }
 
-  /** Exchanges change them from a day on. Where nobody has needed them, nobody asks. */
+  /** Exchanges change them from a day on. Where nobody has needed them, nobody asks. It throws when they didn't come. */
   async renew(): Promise<void> {
-    if (!this.loading) return;
+    if (!this.bands.get().length) return;
     this.loading = undefined;
     await this.load();
+    if (!this.loading) throw new Error('the price steps of Hong Kong are those of the day before');
   }
 
   /** The step at a price; 0 elsewhere, and where none is known. */

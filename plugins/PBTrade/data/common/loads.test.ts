@@ -1,6 +1,7 @@
 import {
   FundAccountInfo,
   ManualClock,
+  marketType,
   PB_LBM,
   PB_MENU,
   type StoreEvent,
@@ -15,6 +16,7 @@ import { AssetPushCheck } from './asset-push-check';
 import { CacheReadyMonitor } from './cache-ready-monitor';
 import { ExchangeRates } from './exchange-rates';
 import { FundRights } from './fund-rights';
+import { HKPriceSteps } from './hk-price-steps';
 import { PriceUnits } from './price-units';
 import { type BaseInfo, TradeCacheStore } from './trade-cache-store';
 
@@ -108,6 +110,20 @@ it('loads exchange rates once, and again only after a failure', async () => {
   expect(rates.get('1', '019501')).toBe(0.988);
   await rates.renew();
   expect([load.mock.lastCall, rates.get('1', '019501')]).toEqual([[true], 0.9]);
+});
+
+it('asks again for the price steps of Hong Kong that did not come with a new day', async () => {
+  const bands = (priceunit: string) => told([{ hk_stktype: 'A', startprice: '0', endprice: '10', priceunit }]);
+  const ask = vi.fn(async () => bands('0.01'));
+  const steps = new HKPriceSteps(ask, { stock: () => ({ hk_stktype: 'A' }) } as never);
+  await steps.renew();
+  expect(ask).not.toHaveBeenCalled();
+  await steps.load();
+  ask.mockResolvedValueOnce(told([], -1)).mockResolvedValue(bands('0.005'));
+  await expect(steps.renew()).rejects.toThrow();
+  expect(steps.of(marketType.ggt, '00700', '5')).toBe(0.01);
+  await steps.renew();
+  expect(steps.of(marketType.ggt, '00700', '5')).toBe(0.005);
 });
 
 it("knows a bond's price unit after one question, and takes the usual one when the firm does not say", async () => {
