@@ -80,8 +80,12 @@ function open({
       days.push(listener);
       return toDisposable(() => {});
     },
-    membersOf: async () =>
-      securities.slice(0, parts()).map(({ market, stkcode }) => ({ market, stkcode, qty: '100', rightrate: '0.5' })),
+    async membersOf() {
+      if (Number.isNaN(parts())) throw new Error('没有应答');
+      return securities
+        .slice(0, parts())
+        .map(({ market, stkcode }) => ({ market, stkcode, qty: '100', rightrate: '0.5' }));
+    },
   });
   const questions = vi.fn(async () => true);
   const order = new OrderModel(basketOrders(preview), {
@@ -126,6 +130,8 @@ test('a form that is seen overnight orders what the fund consists of today, at p
     ['600000', 100, 10],
     ['600001', 700, 10],
   ]);
+  parts = Number.NaN;
+  await expect(Promise.all(days.map((begin) => begin()))).rejects.toThrow('没有应答');
   parts = 3;
   for (const [code, quote] of quotes) quotes.set(code, { ...quote, lastprice: 10.5 });
   for (const begin of days) void begin();

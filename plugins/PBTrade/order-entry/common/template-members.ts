@@ -23,7 +23,7 @@ export interface MembersHost {
   loadQuotes(stocks: readonly { market: string; stkcode: string }[]): Promise<unknown>;
   /** What a basket or a fund consists of. Rejects with the reason when that can't be told. */
   membersOf(kind: TemplateKind, code: CodeTemplate): Promise<readonly TradeRow[]>;
-  /** The firm has begun with another day, on which funds consist of something else. */
+  /** The firm has begun with another day, on which funds consist of something else. Who rejects is told again soon. */
   onDay?(listener: () => unknown): Disposable;
 }
 
@@ -72,7 +72,7 @@ export class TemplateMembers {
       { fireImmediately: true, equals: compareShallow },
     );
     watching.add(toDisposable(follow));
-    const day = this.host.onDay?.(() => this.load());
+    const day = this.host.onDay?.(() => this.renew());
     if (day) watching.add(day);
     watching.add(this.watchQuotes(heard, known));
     return watching;
@@ -111,6 +111,12 @@ export class TemplateMembers {
   reread(): void {
     const { held } = this.chosen();
     if (held?.of) this.all = held.read();
+  }
+
+  /** A computer that wakes up has no line yet: its user would have to choose the same anew. */
+  private async renew(): Promise<void> {
+    await this.load();
+    if (this.fault) throw new Error(this.fault);
   }
 
   /** Asks what the choice consists of. An answer that comes after another choice is none. */
