@@ -185,6 +185,8 @@ it('yesterday’s last price makes room for today’s, unless the user has named
   on('20270108', 2.94);
   expect(store.price).toBe('2.936');
   on('20270111', 2.95);
+  // from a server that lags behind
+  on('20270108', 2.94);
   expect(store.price).toBe('2.950');
   store.takePrice('2.950');
   on('20270112', 2.96);

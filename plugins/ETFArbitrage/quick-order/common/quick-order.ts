@@ -230,7 +230,7 @@ export class QuickOrderStore {
     const day = String(numberOf(quote.time) || '').slice(0, 8);
     const { filledIn } = this;
     // the page stays open overnight
-    const isOfYesterday = Boolean(day && filledIn.day) && day !== filledIn.day && this.price === filledIn.price;
+    const isOfYesterday = filledIn.day !== '' && day > filledIn.day && this.price === filledIn.price;
     if (!isLimit || this.isTyping || !(empty(this.price) || isOfYesterday) || !quote.lastprice) return;
     this.price = toFixed(quote.lastprice, this.decimals);
     this.filledIn = { price: this.price, day };
