@@ -174,8 +174,10 @@ it('finds securities at the quote service, and gives up when it is silent', asyn
 
   // whoever opens or watches one of these asks for it by its market
   const abroad = list.find('指数');
-  answer([111, 161, 809].map((exchange) => ({ id: { exchange, code: '899050' }, info: { name: '', type1: '13' } })));
-  expect((await abroad).map(({ market }) => market)).toEqual(['NT', 'hkex', '']);
+  answer(
+    [111, 161, 809, 908].map((exchange) => ({ id: { exchange, code: '899050' }, info: { name: '', type1: '13' } })),
+  );
+  expect((await abroad).map(({ market }) => market)).toEqual(['NT', 'hkex', '', '']);
 
   const silent = list.getFromSearch('elsewhere', '1');
   expect(quote.last()).toMatchObject({ keyword: '1', exchange: [101] });

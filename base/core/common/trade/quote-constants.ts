@@ -117,10 +117,10 @@ export function transExchange(exchange: number, otherwise = 'sh'): string {
 }
 
 /**
- * The name by which a security of an exchange is asked for (`transMarket`), or '' where the terminal has no quotes of it.
- * `transExchange` takes all that it doesn't know for Shanghai, Beijing too.
+ * The name by which a security of an exchange is asked for (`transMarket`), or '' where there is none. `transExchange` takes
+ * all that it doesn't know for Shanghai, Beijing too, and gives options the names of markets that don't have them.
  */
 export function quotedMarketOf(exchange: number): string {
   const named = Object.entries(exchanges).find(([, one]) => one === exchange);
-  return named?.[0] ?? transExchange(exchange, '');
+  return named?.[0] ?? (exchange === Exchange.SSE ? 'sh' : '');
 }
