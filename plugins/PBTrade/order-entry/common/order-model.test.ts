@@ -220,6 +220,18 @@ test('a price that was clicked in a chart is the one that is shown and sent, wha
 });
 
 test.each([
+  ['10.37', 0.01, '10.37'],
+  ['82.03', 0.05, '82.05'],
+  ['1.957', 0.005, '1.955'],
+  ['0.001', 0.005, '0.005'],
+  ['102.053', undefined, '102.053'],
+])('%s of a chart, where prices move by %s, is ordered at %s', (price, step, ordered) => {
+  const model = open();
+  fillIn(model, { stock: bank, opType: opTypeConst.Buy, price, ...(step && { step }) });
+  expect(model.form.values.price).toBe(ordered);
+});
+
+test.each([
   ['a share', bank, {}, 'instr_trade'],
   ['one of the STAR market', star, {}, 'instr_sti'],
   ['one of Hong Kong', connected, {}, 'instr_hk'],

@@ -1,4 +1,4 @@
-import { opTypeConst, PB_MENU, PriceMode, type Security } from '@ob/trade';
+import { div, mul, numberOf, opTypeConst, PB_MENU, PriceMode, type Security, toFixed } from '@ob/trade';
 import { type BondRules, bondTrade } from '../../bonds/common/bond-trade';
 import { collateral, margin } from './credit-orders';
 import { fundTrade } from './fund-orders';
@@ -16,6 +16,8 @@ export interface QuickChoice {
   readonly opType: string;
   /** As it was read where it was clicked. */
   readonly price: string;
+  /** In which its price moves there, where that isn't the security's own step. */
+  readonly step?: number;
 }
 
 /** Whoever ordered another security would do so at this one's price. */
@@ -51,7 +53,15 @@ export function quickTab(
 }
 
 /** The price that was clicked is the one that goes out, whatever the user's orders begin with. */
-export function fillIn(order: OrderModel, { stock, opType, price }: QuickChoice): void {
+export function fillIn(order: OrderModel, { stock, opType, price, step = stock.priceunit }: QuickChoice): void {
   order.form.set({ stock, opType, priceMode: PriceMode.LIMIT_PRICE });
-  if (price) order.typePrice(price);
+  if (price) order.typePrice(onStep(price, step));
+}
+
+/** Between two steps of a price a chart has others, at which no exchange takes an order. */
+function onStep(price: string, step = 0): string {
+  const value = numberOf(price);
+  if (!(step > 0 && value > 0)) return price;
+  const nearest = mul(Math.max(1, Math.round(div(value, step))), step);
+  return nearest === value ? price : toFixed(nearest, price.split('.')[1]?.length ?? 0);
 }

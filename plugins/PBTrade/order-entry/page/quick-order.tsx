@@ -1,9 +1,10 @@
 import { CacheStore, Panel, User } from '@ob/renderer';
-import { accountBusiFlag, marketToOutMarket, opTypeConst, type Stock } from '@ob/trade';
+import { accountBusiFlag, isHKMarket, marketToOutMarket, opTypeConst, raceTimeout, type Stock } from '@ob/trade';
 import { Empty, Loader } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import { sendOrder } from '../../confirm-popups/page/send-order';
+import { hkPriceSteps } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { RowOutcome, SendOrder } from '../common/contracts';
 import type { OrderTab } from '../common/order-tabs';
@@ -31,14 +32,23 @@ export interface QuickOrderProps {
 
 const outMarketOf = (market: string) => marketToOutMarket[market as keyof typeof marketToOutMarket] ?? market;
 
+/** So long a form waits for Hong Kong's steps of prices. */
+const STEPS = 2000;
+
 /** The order form for one security, with its book and the accounts that it can be ordered for. */
 export function QuickOrder(props: QuickOrderProps) {
   const { market, code } = props;
   const [stock, setStock] = useState<Stock | null>();
   useEffect(() => {
     let isLeft = false;
-    CacheStore.getStocksAsync([{ market: outMarketOf(market), stkcode: code }]).then(
-      ([found]) => isLeft || setStock(found ?? null),
+    const own = outMarketOf(market);
+    const find = async () => {
+      const [found] = await CacheStore.getStocksAsync([{ market: own, stkcode: code }]);
+      if (found && isHKMarket(own)) await raceTimeout(hkPriceSteps.load(), STEPS);
+      return found ?? null;
+    };
+    find().then(
+      (found) => isLeft || setStock(found),
       () => isLeft || setStock(null),
     );
     return () => {
@@ -47,7 +57,9 @@ export function QuickOrder(props: QuickOrderProps) {
   }, [market, code]);
   if (stock === undefined) return <Loader tip="加载中..." />;
   if (!stock) return <Empty title={`没有 ${code} 的证券信息`} hint="可能未能加载，请稍后重试。" />;
-  const choice = { stock, opType: props.opType ?? opTypeConst.Buy, price: props.price ?? '' };
+  const { opType = opTypeConst.Buy, price = '' } = props;
+  const step = hkPriceSteps.of(stock.market, stock.stkcode, price);
+  const choice = { stock, opType, price, ...(step && { step }) };
   const tab = quickTab(orderRulesRegistry.bond, choice, props.isOnCredit ?? false);
   if (!tab) return <Empty title={`${code} 不能在此下单`} hint="没有适用于该证券的下单业务。" />;
   if (!(tab.menuid in User.PB_USERMENU)) {
