@@ -57,7 +57,14 @@ it('goes from an offered version to its main window, with everything as it was',
   await begin();
   const [before] = await versionOf();
   const login = await logIn();
-  await login.getByText('发现新版本').waitFor();
+  // who presses on while he waits has agreed to nothing
+  const offer = login.getByText('发现新版本');
+  for (let isSeen = false; !isSeen; ) {
+    isSeen = await offer.isVisible();
+    await login.keyboard.press('Enter');
+    await login.waitForTimeout(100);
+  }
+  expect(await login.getByRole('button', { name: '立即更新' }).isVisible()).toBe(true);
   await (await terminal.page('main')).evaluate(() => OB.config.set('mine', 'as it was'));
   await login.getByRole('button', { name: '立即更新' }).click();
   await terminal.followRestart();

@@ -1,8 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect } from 'react';
 import { formatFileSize } from '../../../core/common/format';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { Button } from '../../../ui/page/kit/button';
+import { changedByItself } from '../../../ui/page/kit/dialog-keys';
 import { Icon } from '../../../ui/page/kit/icons';
 import { Progress } from '../../../ui/page/kit/states';
 import type { Updater } from '../../common/update/updater';
@@ -19,6 +20,8 @@ interface ViewProps {
 /** In the place of the login, while an update waits for the user or comes in. */
 export const UpdaterView = observer(({ updater, context, onQuit }: ViewProps) => {
   const { info, wasTried } = updater;
+  // it comes while the login goes on: an Enter too many of that would load it, and start the terminal anew
+  useLayoutEffect(() => changedByItself(false), []);
   useEffect(() => {
     context.ipc.send(IPC_EVENTS.update.fitLogin, true);
     return () => context.ipc.send(IPC_EVENTS.update.fitLogin, false);
