@@ -160,9 +160,19 @@ it('shows the whole market from the status line, and leads from a ranking to a s
   const index = view.getByRole('region', { name: '沪深300' });
   const counts = async () => ((await index.locator('footer').textContent()) ?? '').match(/\d+/g)?.map(Number) ?? [];
   await until('counts of all shares', async () => sum(await counts()) > 4000);
-  await view.getByRole('region', { name: '涨幅榜' }).locator('li button').first().dblclick();
-
   const detail = main.locator('.stock-detail');
+  // an indicator is shown of the share that is seen there, not of one that was looked at before
+  const rise = view.getByRole('region', { name: '涨幅榜' }).locator('li button');
+  await rise.nth(4).click();
+  const seen = (await view.locator('.stock-title small').textContent())!.slice(0, 6);
+  await main.keyboard.type('KDJ');
+  await main.getByRole('option', { name: '随机指标' }).waitFor();
+  await main.keyboard.press('Enter');
+  await detail.locator('h2', { hasText: seen }).waitFor();
+  await main.keyboard.press('Escape');
+  await detail.waitFor({ state: 'detached' });
+  await rise.first().dblclick();
+
   await detail.locator('.price').first().waitFor();
   // what is typed there is looked for, and is what Enter opens
   await main.keyboard.type('600519');

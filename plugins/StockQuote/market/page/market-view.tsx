@@ -40,7 +40,7 @@ export function MarketView({ begin = BOARDS, close }: MarketViewProps) {
         )}
         <TabStrip label="行情列表" tabs={tabs} value={tab} onChange={setTab} />
         <span className="hint">双击或 Enter 查看走势</span>
-        <KeyWizard />
+        <KeyWizard shown={chosen} />
       </header>
       <div className="market-parts">
         <div>

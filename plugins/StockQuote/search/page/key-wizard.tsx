@@ -12,6 +12,8 @@ export interface KeyWizardProps {
   filterZB?: boolean;
   /** Gets what is chosen, instead of its being opened. */
   getNum?(entry: KeyEntry): void;
+  /** The security that is seen beside it: an indicator is shown of that. */
+  shown?: QuotedStock | undefined;
   /** Nothing can be put on the user's own list here. */
   hideZXIco?: boolean;
   label?: string;
@@ -40,6 +42,7 @@ export function KeyWizard(props: KeyWizardProps) {
   const {
     filterZB = false,
     getNum,
+    shown,
     hideZXIco = false,
     label = '查找证券',
     placeholder = '代码 / 简拼 / 全拼',
@@ -78,7 +81,8 @@ export function KeyWizard(props: KeyWizardProps) {
     field.current?.leave();
     const { market, code, name, type } = entry;
     if (!isStock(entry)) {
-      return AppDispatcher.handlePluginAction({ type: 'StockQuote:OPEN_STOCK_KLINE_ZB', label: code, zbtype: type });
+      const indicator = { label: code, zbtype: type, ...(shown && { stock: shown }) };
+      return AppDispatcher.handlePluginAction({ type: 'StockQuote:OPEN_STOCK_KLINE_ZB', ...indicator });
     }
     keep(withEntry(kept(), entry));
     const listed = own?.find((one) => isSameStock(one, entry));
