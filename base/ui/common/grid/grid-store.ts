@@ -209,10 +209,13 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     return entry && { id: entry.id, index: position, raw: entry.data, view: this.viewOf(entry, position) };
   }
 
-  /** Where the row with the focus stands now: a grid that is behind is put in order first. -1 when it isn't on show. */
+  /** Where a row stands now that was drawn at this place: a grid that is behind is put in order first. -1 when it isn't on show. */
+  placeOf(key: string, drawnAt: number): number {
+    return this.getKidByIdx(drawnAt) === key ? drawnAt : this.getIdxByKey(key);
+  }
   get focusedPosition(): number {
-    const { focus } = this.selected;
-    return focus === null ? -1 : this.getIdxByKey(focus);
+    const { focus, foucsIndex } = this.selected;
+    return focus === null ? -1 : this.placeOf(focus, foucsIndex);
   }
 
   /** A display value as text. */

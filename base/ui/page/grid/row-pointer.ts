@@ -108,7 +108,7 @@ export class RowPointer implements Disposable {
     if (event.defaultPrevented) return;
     if (props.checkable && event.shiftKey) return this.tickUpTo(row);
     if (props.checkable && (event.ctrlKey || event.metaKey)) control.toggleCheck(row);
-    control.setSelection(entry.id);
+    control.setSelection(entry.id, store.placeOf(entry.id, row.index));
     if (entry.isGroup && props.enableClickOnParentToggleExpand) {
       clearTimeout(this.toggling);
       this.toggling = setTimeout(() => control.toggleExpand(entry.id), DOUBLE_CLICK);
@@ -139,7 +139,7 @@ export class RowPointer implements Disposable {
   /** Ticks all rows from the focused one to this. */
   private tickUpTo(row: RowRecord): void {
     const { store, control } = this;
-    const to = store.getIdxByKey(row.id);
+    const to = store.placeOf(row.id, row.index);
     // it has just gone: all rows above the focused one would be ticked
     if (to < 0) return;
     const from = store.focusedPosition < 0 ? to : store.focusedPosition;
