@@ -50,7 +50,7 @@ export class KlineData implements Disposable {
   constructor(
     private readonly clock: Pick<Clock, 'after'>,
     /** "day", "5min" … */
-    private readonly period = '',
+    readonly period = '',
   ) {}
 
   /** Answers whether anything changed. */
@@ -229,11 +229,21 @@ export function timeLabels(bars: readonly KlineBar[], period: string): TimeLabel
   return labels;
 }
 
-/** For each bar that of the overlay at the same time, found in one walk. */
-export function matched(bars: readonly KlineBar[], overlay: readonly KlineBar[]): (KlineBar | undefined)[] {
+/**
+ * For each bar that of the overlay at the same time, found in one walk. Days end later in Hong Kong, and a week ends with the
+ * last day on which a security was traded.
+ */
+export function matched(
+  bars: readonly KlineBar[],
+  overlay: readonly KlineBar[],
+  period?: string,
+): (KlineBar | undefined)[] {
+  const span = spanOf(period);
+  const spans = overlay.map(({ time }) => span(time));
   let at = 0;
   return bars.map(({ time }) => {
-    while (at < overlay.length && overlay[at]!.time < time) at++;
-    return overlay[at]?.time === time ? overlay[at] : undefined;
+    const own = span(time);
+    while (at < spans.length && spans[at]! < own) at++;
+    return spans[at] === own ? overlay[at] : undefined;
   });
 }

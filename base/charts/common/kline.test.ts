@@ -182,6 +182,17 @@ it('matches what is laid over by time, and asks on until that reaches as far bac
 
 const at = (time: string): KlineBar => ({ ...bar(0), time: `${time}00000` });
 
+it.each([
+  ['day', ['202401081500', '202401091500'], ['202401081600', '202401101600'], [0, -1]],
+  ['week', ['202401051500', '202401121500', '202401191500'], ['202401111600', '202401191600'], [-1, 0, 1]],
+  ['month', ['202312291500', '202401311500'], ['202312281500', '202401301500'], [0, 1]],
+  ['5min', ['202401080935', '202401080940'], ['202401080940'], [-1, 0]],
+])('finds what is laid over by its %s, whenever that ended', (period, own, others, places) => {
+  const overlay = others.map(at);
+  const found = matched(own.map(at), overlay, period);
+  expect(found.map((one) => (one ? overlay.indexOf(one) : -1))).toEqual(places);
+});
+
 it('labels months that are not too close, and the times of a day', () => {
   const days = Array.from({ length: 30 }, (_, day) =>
     at(`2024${day < 5 ? '01' : day < 20 ? '02' : '03'}${String(10 + (day % 10))}1500`),

@@ -82,7 +82,10 @@ const DAY = 86_400_000;
 const spans: Readonly<Record<string, SpanOf>> = {
   day: (time) => time.slice(0, 8),
   // days are counted from a Thursday on
-  week: (time) => Math.floor((Date.parse(timePart(time, 'yyyy/MM/dd').replaceAll('/', '-')) / DAY + 3) / 7),
+  week(time) {
+    const [year, month, day] = [time.slice(0, 4), time.slice(4, 6), time.slice(6, 8)].map(Number);
+    return Math.floor((Date.UTC(year!, month! - 1, day) / DAY + 3) / 7);
+  },
   month: (time) => time.slice(0, 6),
 };
 export const spanOf = (period = ''): SpanOf => spans[period] ?? moment;

@@ -140,7 +140,7 @@ function overlayFactor({ bars, range }: KlineData, line: readonly (KlineBar | un
 function overlayLines(data: KlineData) {
   const known = overlaid.get(data);
   if (known?.version === data.version) return known.lines;
-  const lines = data.overlays.map((overlay) => matched(data.bars, overlay.bars));
+  const lines = data.overlays.map((overlay) => matched(data.bars, overlay.bars, data.period));
   overlaid.set(data, { version: data.version, lines });
   return lines;
 }
