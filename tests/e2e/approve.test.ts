@@ -237,6 +237,28 @@ it('sees on which bonds a loan stands, and a repo on several, before he answers'
   await pledged.getByText('148302').waitFor();
   await pledged.getByText('150,000.00').waitFor();
   await main.keyboard.press('Escape');
+
+  const several = [
+    { stkid: '175301SS', impawnqty: 600, impawnamt: 54_000, exchrate: 0.9 },
+    { stkid: '175302SS', impawnqty: 400, impawnamt: 36_000, exchrate: 0.9 },
+  ];
+  const repoterms = {
+    ...{ trader_id: 'T1002', agency_no: '0011', trdrivaltrader: 'W001', trdrivalcompany: '9001', contract_type: 48 },
+    ...{ matchamt: 90_000, ...days },
+  };
+  const repo = { impawn_list: several, contractterms: repoterms, ...repoterms, entrust_prop: 'BPB' };
+  place('888888', { projectid: 1002, bsflag: '0b', pricemode: '2', price: 0.02, qty: 1000, more: repo });
+  await tab(/协议回购/).click();
+  await row('888888').click();
+  await main.getByRole('region', { name: '指令详情' }).getByRole('button', { name: '质押库' }).click();
+  await pledged.getByText('175302').waitFor();
+  await pledged.getByText('90,000.00').waitFor();
+  await main.keyboard.press('Escape');
+  await main.getByRole('button', { name: /拒绝.*\(2\)/ }).click();
+  await main.getByLabel('拒绝原因').fill('质押不足');
+  await main.getByRole('dialog').getByRole('button', { name: '拒绝' }).click();
+  await main.getByText('拒绝：成功 2 条').waitFor();
+  await tab(/^股票(?!期权)/).click();
 });
 
 it('one trade in three terminals: sent, passed on to whom the approver chose, and ordered in parts', async () => {

@@ -11,6 +11,7 @@ import {
   instrFacts,
   instrValues,
   isHedge,
+  isMultiPledgedBond,
   numberOf,
   PriceMode,
   priceDecimals,
@@ -90,7 +91,8 @@ export function InstrDetail({ row: given, inHand }: { row: TradeRow; inHand?: In
   useInstructions([kid]);
   const row = tradeCacheStore.getInstr(kid) ?? given;
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
-  const { quote, fault } = useQuote(market, stkcode);
+  // several bonds have no price together
+  const { quote, fault } = useQuote(market, isMultiPledgedBond(stkcode) ? '' : stkcode);
   const money = useSyncExternalStore(followAccounts, () => moneyFor(row));
   const held = useSyncExternalStore(followAccounts, () => heldOf(row));
   const price = numberOf(row[F.FN_INSTRPRICE]);
