@@ -96,13 +96,14 @@ function calendar(events: TradeRow[], stored: Record<string, unknown> = {}, answ
     getItem: (key: string) => stored[key],
     setItem: (key: string, value: unknown) => (stored[key] = value),
   };
+  const clock = { today: '20270115' };
   const store = new InvestmentCalendarStore({
-    ...{ ask, settings, today: () => '20270115', eventTypes: () => known, loadEventTypes },
+    ...{ ask, settings, today: () => clock.today, eventTypes: () => known, loadEventTypes },
     products: () => products,
   });
   store.begin();
   const ids = () => store.eventList.map(({ eventid }) => eventid);
-  return { store, ask, failing, messages, ids, stored, products };
+  return { store, ask, failing, messages, ids, stored, products, clock };
 }
 
 test('an event over the end of a month is there once, and marks each of its days', async () => {

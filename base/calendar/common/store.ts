@@ -296,8 +296,12 @@ export class InvestmentCalendarStore {
 
   /** True when another day has begun, with messages of its own. */
   turnDay(): boolean {
-    if (this.today === this.host.today()) return false;
+    const before = this.today;
+    if (before === this.host.today()) return false;
     this.today = this.host.today();
+    // who writes something down in the morning means this day
+    if (this.selectedDate === before) this.selectedDate = this.today;
+    if (this.months.size) void this.queryEventListByDate();
     return true;
   }
 
