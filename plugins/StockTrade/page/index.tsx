@@ -9,6 +9,8 @@ const { Buy, Sale, MarginBuy, MarginSale } = opTypeConst;
 export interface QuickTradeProps extends Pick<QuotedStock, 'market' | 'code'> {
   /** As it is to go out. */
   price: string | number;
+  /** That of a place in a chart: the nearest one that the exchange takes. */
+  isOfChart?: boolean;
   /** From 1 on: buy, sell; on credit also buy with borrowed money, sell borrowed securities. */
   opType: number;
   onSending?(isSending: boolean): void;

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { hongKongStep } from '../../../practice/common/hong-kong';
 import { logInFirst, main, practice } from '../logged-in';
 import { press, until } from '../terminal';
 
@@ -110,6 +111,20 @@ it('orders at exactly the price that was clicked, in a chart and among the best 
   await offer.click({ button: 'right', force: true });
   expect(await main.getByRole('menu', { name: '菜单' }).count()).toBe(0);
   atLimit.dispose();
+
+  // prices of Hong Kong move by more than what is shown of them: a chart has others in between
+  await main.evaluate(`import('@ob/renderer').then(({ AppDispatcher }) => AppDispatcher.handlePluginAction({
+    type: 'StockQuote:OPEN_STOCK_DETAIL_LAYER', market: 'ggt', code: '00001', name: '',
+  }))`);
+  await detail.locator('h2', { hasText: '00001' }).waitFor();
+  await detail.locator('.chart-title', { hasText: '最新' }).first().waitFor();
+  await main.mouse.click(chart.x + 300, chart.y + 127, { button: 'right' });
+  await main.getByRole('menuitem', { name: '普通买入' }).click();
+  const price = Number(await main.locator('.quick-order [data-field=price] input').inputValue());
+  const steps = price / hongKongStep(price);
+  expect([price > 0, steps]).toEqual([true, expect.closeTo(Math.round(steps), 6)]);
+  await press(main, 'Escape');
+  await main.locator('.quick-order').waitFor({ state: 'detached' });
   await press(main, 'Escape');
   await detail.waitFor({ state: 'detached' });
 });

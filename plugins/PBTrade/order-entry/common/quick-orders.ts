@@ -16,7 +16,7 @@ export interface QuickChoice {
   readonly opType: string;
   /** As it was read where it was clicked. */
   readonly price: string;
-  /** In which its price moves there, where that isn't the security's own step. */
+  /** In which prices move there, where this one may lie between two that can be ordered. */
   readonly step?: number;
 }
 
@@ -53,7 +53,7 @@ export function quickTab(
 }
 
 /** The price that was clicked is the one that goes out, whatever the user's orders begin with. */
-export function fillIn(order: OrderModel, { stock, opType, price, step = stock.priceunit }: QuickChoice): void {
+export function fillIn(order: OrderModel, { stock, opType, price, step }: QuickChoice): void {
   order.form.set({ stock, opType, priceMode: PriceMode.LIMIT_PRICE });
   if (price) order.typePrice(onStep(price, step));
 }

@@ -18,6 +18,8 @@ export interface QuickOrderProps {
   code: string;
   /** At which it is ordered, as it was read where it was clicked. None: the form's own. */
   price?: string;
+  /** The price is that of a place in a chart: the nearest one that the exchange takes is meant. */
+  isOfChart?: boolean;
   /** `opTypeConst`; bought unless given. */
   opType?: string;
   /** For credit accounts, else for those for shares. */
@@ -37,14 +39,14 @@ const STEPS = 2000;
 
 /** The order form for one security, with its book and the accounts that it can be ordered for. */
 export function QuickOrder(props: QuickOrderProps) {
-  const { market, code } = props;
+  const { market, code, isOfChart } = props;
   const [stock, setStock] = useState<Stock | null>();
   useEffect(() => {
     let isLeft = false;
     const own = outMarketOf(market);
     const find = async () => {
       const [found] = await CacheStore.getStocksAsync([{ market: own, stkcode: code }]);
-      if (found && isHKMarket(own)) await raceTimeout(hkPriceSteps.load(), STEPS);
+      if (found && isOfChart && isHKMarket(own)) await raceTimeout(hkPriceSteps.load(), STEPS);
       return found ?? null;
     };
     find().then(
@@ -54,11 +56,11 @@ export function QuickOrder(props: QuickOrderProps) {
     return () => {
       isLeft = true;
     };
-  }, [market, code]);
+  }, [market, code, isOfChart]);
   if (stock === undefined) return <Loader tip="加载中..." />;
   if (!stock) return <Empty title={`没有 ${code} 的证券信息`} hint="可能未能加载，请稍后重试。" />;
   const { opType = opTypeConst.Buy, price = '' } = props;
-  const step = hkPriceSteps.of(stock.market, stock.stkcode, price);
+  const step = isOfChart && (hkPriceSteps.of(stock.market, stock.stkcode, price) || stock.priceunit);
   const choice = { stock, opType, price, ...(step && { step }) };
   const tab = quickTab(orderRulesRegistry.bond, choice, props.isOnCredit ?? false);
   if (!tab) return <Empty title={`${code} 不能在此下单`} hint="没有适用于该证券的下单业务。" />;

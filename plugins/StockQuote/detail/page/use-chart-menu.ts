@@ -27,7 +27,7 @@ export function useChartMenu({ stock, isDay, isTrade, onOverlays, onDraw }: Char
   const hasPrice = !isTrade && canTrade(stock);
 
   const pick = ({ command, order }: ChartMenuEntry, price = '') => {
-    if (order) openQuickOrder(order, stock, price);
+    if (order) openQuickOrder(order, stock, price, true);
     else if (command === 'own') own?.change();
     else if (command === 'overlays') onOverlays?.();
     else if (command === 'draw') onDraw?.();

@@ -28,11 +28,16 @@ export function useQuickOrders(): () => readonly QuickEntry[] {
     });
 }
 
-/** `price`: as it was read where it was clicked. */
-export function openQuickOrder(entry: QuickEntry, { market, code }: QuotedStock, price: string): void {
+/** `price`: as it was read where it was clicked. `isOfChart`: somebody need not have asked for it or offered it. */
+export function openQuickOrder(
+  entry: QuickEntry,
+  { market, code }: QuotedStock,
+  price: string,
+  isOfChart = false,
+): void {
   let isSending = false;
   const form = {
-    ...{ market, code, price, opType: entry.opType },
+    ...{ market, code, price, isOfChart, opType: entry.opType },
     onSending(isOnItsWay: boolean) {
       isSending = isOnItsWay;
     },
