@@ -1,5 +1,6 @@
 import { ManualClock, type TradeRow } from '@ob/trade';
 import { expect, it, vi } from 'vitest';
+import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { heldAsPlaced } from './placed-before';
 import { sendImported } from './send-imported';
 
@@ -41,4 +42,24 @@ it('keeps what a colleague has sent while its user read the last question, with 
     '3 done',
   ]);
   expect(send).toHaveBeenCalledTimes(1);
+});
+
+it('tells the firm of each account what it shall check there, and of one whose rows differ to check all', async () => {
+  const asked = [1, 2, 3, 3].map((projectid, kid) => ({ kid, group_no: '甲', projectid }));
+  const flags = ['1', undefined, '1', '2'];
+  const sent: unknown[] = [];
+  const send = async ({ datas = [], params = {} }: InstrOrderRequest) => {
+    sent.push([datas.length, params['avlcheckflag']]);
+    return [{ errcode: 0 }];
+  };
+  const outcomes = await sendImported({ clock: new ManualClock(0), asked, send }, asked, (row) => ({
+    datas: [row],
+    params: { avlcheckflag: flags[Number(row['kid'])] },
+  }));
+  expect(sent).toEqual([
+    [1, '1'],
+    [1, undefined],
+    [2, '0'],
+  ]);
+  expect(outcomes.map(({ state }) => state)).toEqual(['done', 'done', 'done', 'done']);
 });

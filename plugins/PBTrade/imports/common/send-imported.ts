@@ -1,4 +1,5 @@
 import {
+  avlcheckflag,
   type CameSince,
   type Clock,
   concurrency,
@@ -62,9 +63,8 @@ export async function sendImported(
       group.filter((row) => row['projectid'] === projectid),
     );
     try {
-      const requests = group.map(requestOf);
-      const datas = requests.flatMap((request) => request.datas ?? []);
-      const answers = await host.send({ ...requests[0], datas });
+      const requests = parts.map((part) => together(part.map(requestOf)));
+      const answers = (await Promise.all(requests.map((request) => host.send(request)))).map(([answer]) => answer);
       return parts.flatMap((part, at) =>
         answers[at] ? outcomesIn(part, answers[at]) : part.map((row) => ({ row, state: 'unknown', reason: UNKNOWN })),
       );
@@ -76,4 +76,13 @@ export async function sendImported(
   const tasks = [...groups.values()].map((group) => async () => told(await send(group)));
   const sent = await concurrency(tasks, AT_ONCE);
   return [...sent.flat(), ...[...came].map((row): RowOutcome => ({ row, state: 'kept', reason: PLACED }))];
+}
+
+/** What is told of all rows is that of the first, but for checks: where some rows want one the firm makes all of them. */
+function together(requests: readonly InstrOrderRequest[]): InstrOrderRequest {
+  const datas = requests.flatMap((request) => request.datas ?? []);
+  const [first] = requests;
+  const isSame = requests.every(({ params }) => params?.['avlcheckflag'] === first?.params?.['avlcheckflag']);
+  if (isSame) return { ...first, datas };
+  return { ...first, datas, params: { ...first?.params, avlcheckflag: avlcheckflag.checkAllEnable } };
 }
