@@ -1,5 +1,5 @@
 import type { CachedQuote } from '@ob/trade';
-import { ManualClock, type Security } from '@ob/trade';
+import { ManualClock, type Security, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { TestLevel2Hub } from './hub.testing';
 import { bookScreens, panelSettings } from './panel-settings';
@@ -22,6 +22,7 @@ function open(screen: keyof typeof bookScreens = 'plus', stored = {}, security: 
   const quotes = new Set<(quote: CachedQuote) => void>();
   const faults = new Set<(fault: string) => void>();
   const asked: number[] = [];
+  const answers: TradeRow[] = [];
   const kept: [string, unknown][] = [];
   const known = new Map<string, KnownPicture>();
   const settings = panelSettings({ showTick: true, ...stored }, bookScreens[screen]);
@@ -34,7 +35,10 @@ function open(screen: keyof typeof bookScreens = 'plus', stored = {}, security: 
       faults.add(onFault);
       return { dispose: () => quotes.delete(onQuote) && faults.delete(onFault) };
     },
-    queryQuote: async () => void asked.push(clock.passed()),
+    async queryQuote() {
+      asked.push(clock.passed());
+      return answers.at(-1);
+    },
     isOpeningAuction: () => false,
     keep: (panelId, stock) => kept.push([panelId, stock]),
   });
@@ -46,7 +50,7 @@ function open(screen: keyof typeof bookScreens = 'plus', stored = {}, security: 
     pictures = 0;
     return count;
   };
-  return { clock, hub, quotes, faults, asked, kept, store, drawn };
+  return { clock, hub, quotes, faults, asked, answers, kept, store, drawn };
 }
 
 test('a hundred books a second are a picture each 100 ms, each of the latest one, and a book that is the same is none', async () => {
@@ -153,7 +157,7 @@ test('ordinary quotes tell the limits, and are followed no longer than that take
 });
 
 test('the next day has figures, limits and trades of its own', async () => {
-  const { store, hub, clock, quotes } = open();
+  const { store, hub, clock, quotes, answers } = open();
   store.initPbStock(bank);
   await settle(clock);
   const at = (day: number, hour: number) => ({ _FETimestamp: new Date(2027, 0, day, hour).getTime() });
@@ -176,6 +180,48 @@ test('the next day has figures, limits and trades of its own', async () => {
   tell({ time: 20270104150000000, maxrisevalue: 11 });
   tell({ time: 20270105091500000, highprice: 0, lowprice: 0, maxrisevalue: 11.01 });
   expect(store.figures).toMatchObject({ high: 0, maxrisevalue: 11.01 });
+  // the firm says the day in its own way
+  answers.push({ busidate: '20270104', updatetime: 150000, highprice: 10.5, maxrisevalue: 11 });
+  store.queryQuote(true);
+  await clock.advance(1000);
+  expect(store.figures).toMatchObject({ high: 0, maxrisevalue: 11.01 });
+});
+
+test.each([
+  ['an ordinary quote is its first word', false],
+  ['somebody comes back to the security', true],
+])('no trades of the day before stand beside the book of the next one when %s', async (_when, comesBack) => {
+  const { store, hub, clock } = open();
+  store.initPbStock(bank);
+  await settle(clock);
+  const at = (day: number, hour: number) => ({ _FETimestamp: new Date(2027, 0, day, hour).getTime() });
+  hub.book('000001', { ...book, ...at(4, 14) });
+  hub.trades('000001', [{ no: 1, TradePrice: 10_000_000, TradeQty: 100, TradeBSFlag: 'B' }]);
+  clock.advance(100);
+  expect(store.picture.trades).toHaveLength(1);
+  if (comesBack) {
+    store.initPbStock(other);
+    store.initPbStock(bank);
+    await settle(clock);
+  } else store.updateStockByQuote({ ...level1, time: 20270105091500000 });
+  hub.book('000001', { ...book, ...at(5, 9) });
+  clock.advance(100);
+  expect(store.picture.trades).toEqual([]);
+});
+
+test('the first trades of a day stay when the book comes after them', async () => {
+  const { store, hub, clock } = open();
+  store.initPbStock(bank);
+  await settle(clock);
+  const tell = (day: number) => {
+    const trade = { no: day, TradePrice: 10_000_000, TradeQty: 100, TradeBSFlag: 'B' } as const;
+    hub.trades('000001', [{ ...trade, TransactTime: `2027010${day}093000000` }]);
+    clock.advance(100);
+    hub.book('000001', { ...book, _FETimestamp: new Date(2027, 0, day, 9, 30).getTime() });
+    clock.advance(100);
+    return store.picture.trades.map(({ no }) => no);
+  };
+  expect([tell(4), tell(5)]).toEqual([[4], [5]]);
 });
 
 test('a panel that shows ordinary quotes says when none of them come any more, and one with a book of its source doesn’t', async () => {

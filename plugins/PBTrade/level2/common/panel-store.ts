@@ -18,6 +18,7 @@ import {
   type TradeRow,
   textOf,
   withChanges,
+  withTime,
 } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import type { BookScreen, PanelSettings } from './panel-settings';
@@ -74,6 +75,8 @@ export interface PanelHost {
 
 export interface KnownPicture extends Picture {
   readonly time: number;
+  /** As yyyyMMdd, or 0. */
+  readonly day: number;
 }
 
 /** The firm is asked for a quote once in this time, */
@@ -166,7 +169,7 @@ export class Level2PanelStore implements Disposable {
       this.stock = stock;
       this.fault = known ? WAITING : '';
     });
-    if (known) Object.assign(this, { picture: known, time: known.time });
+    if (known) Object.assign(this, { picture: known, time: known.time, day: known.day });
     this.drawings.fire();
     void this.learn(stock);
     if (!this.isPaused) this.resume();
@@ -315,10 +318,11 @@ export class Level2PanelStore implements Disposable {
     const { host, order, tick, quoted } = this;
     this.drawnAt = host.clock.passed();
     this.order = this.tick = this.quoted = undefined;
+    const next = order && plainBook(order.data);
+    if (next?.time) this.follows(dayOf(next.time));
+    const hasTrades = host.settings.showTick && tick && this.follows(dayIn(tick.data.at(-1)?.TransactTime));
     let { book, trades } = this.picture;
-    if (order) {
-      const next = plainBook(order.data);
-      if (next.time && this.follows(dayOf(next.time)) === 'next') trades = [];
+    if (next) {
       const { deltaBidOrderQty, deltaOfferOrderQty, _FETimestamp } = order.data.body;
       if (next.no !== book?.no || next.no === undefined || !this.hasBook) {
         const before = this.hasBook ? book : undefined;
@@ -333,27 +337,29 @@ export class Level2PanelStore implements Disposable {
       this.time = host.now();
       if (!this.isDown) this.setFault('');
     }
-    if (tick && host.settings.showTick) trades = plainTrades(tick);
+    if (hasTrades) trades = plainTrades(tick);
     if (book === this.picture.book && trades === this.picture.trades) return;
     this.picture = { book, trades };
-    host.known.set(this.key, { book, trades, time: this.time });
+    host.known.set(this.key, { book, trades, time: this.time, day: this.day });
     this.drawings.fire();
     if (this.screen.isPlus) this.queryQuote();
   }
 
   // The day's figures
 
-  /** A terminal may stay on for days: what was of the last one is forgotten with the first word of the next. */
-  private follows(day: number): 'next' | 'same' | 'past' {
+  /** A terminal may stay on for days: what was of the last one is forgotten with the first word of the next. False for one of the past. */
+  private follows(day: number): boolean {
     const known = this.day;
-    if (!day || day === known) return 'same';
-    if (day < known) return 'past';
+    if (!day || day === known) return true;
+    if (day < known) return false;
     this.day = day;
-    if (!known) return 'same';
+    if (!known) return true;
     this.setFigures(unknown);
+    this.picture = { ...this.picture, trades: [] };
+    this.drawings.fire();
     if (this.stock) void this.learn(this.stock);
     this.trySubLv1();
-    return 'next';
+    return true;
   }
 
   private readFigures({ high = 0, low = 0, open = 0, close = 0, highest = 0, lowest = 0, last = 0 }: PlainBook): void {
@@ -385,7 +391,7 @@ export class Level2PanelStore implements Disposable {
 
   /** An ordinary quote. The day's high and low only move apart. */
   updateStockByQuote(quote: CachedQuote): void {
-    if (this.follows(Math.floor((numberOf(quote.time) || 0) / 1e9)) === 'past') return;
+    if (!this.follows(dayIn(quote.time))) return;
     const value = (field: string) => numberOf(quote[field]) || 0;
     const { figures } = this;
     const [high, low] = [value('highprice'), value('lowprice')];
@@ -445,7 +451,7 @@ export class Level2PanelStore implements Disposable {
     this.asking = clock.after(1 + Math.floor(Math.random() * SPREAD), async () => {
       try {
         const quote = await host.queryQuote(stock);
-        if (quote && this.stock === stock) this.updateStockByQuote(quote as CachedQuote);
+        if (quote && this.stock === stock) this.updateStockByQuote(withTime(quote) as CachedQuote);
       } catch (error) {
         processLog.error('PBTradeUtil.queryQuote err', error);
       }
@@ -456,4 +462,10 @@ export class Level2PanelStore implements Disposable {
 function dayOf(time: number): number {
   const date = new Date(time);
   return (date.getFullYear() * 100 + date.getMonth() + 1) * 100 + date.getDate();
+}
+
+/** Of a date with its time; 0 for a time of day alone. */
+function dayIn(time: unknown): number {
+  const digits = textOf(time);
+  return digits.length < 14 ? 0 : Number(digits.slice(0, 8));
 }

@@ -157,6 +157,7 @@ export class PlusFeed implements Level2Feed {
     const trades = ticks.map(({ no, time, price, volume, direction }) => ({
       ...{ no, TradePrice: price, TradeQty: volume, TradeBSFlag: sides[direction] ?? 'N', _FERecvTime },
       TransactTimeShort: formatDate('hh:mm:ss', new Date(time)),
+      TransactTime: formatDate('yyyyMMddhhmmss', new Date(time)),
     }));
     this.events.onTrades(one.stock, trades);
   }
