@@ -34,24 +34,37 @@ export class FundLists {
   private readonly modes = new Map<string, string>();
   private readonly iopvs = new Map<string, TradeRow>();
   private tradedEtfs: Stock[] | undefined;
+  private loads = 0;
 
   constructor(private readonly securities: KnownSecurities) {}
 
-  /** Asks until they are there: what isn't loaded looks like what doesn't exist. */
+  /** Asks until they are there: what isn't loaded looks like what doesn't exist. Asked once more, the earlier question ends. */
   load(ask: Ask, clock: Clock): void {
-    const load = (funcid: number, put: (rows: TradeRow[]) => void) => void keepTrying(ask, clock, funcid, put);
-    load(PB_LBM.QUERY_ETF_BASE_INFO, (rows) => {
+    const number = ++this.loads;
+    const load = async (funcid: number, put: (rows: TradeRow[]) => unknown) => {
+      for (;;) {
+        const { errcode, errmsg, data } = await ask(funcid);
+        if (number !== this.loads || (errcode === 0 && put(data) !== false)) return;
+        processLog.warn('[FundLists] asked again later', funcid, errcode, errmsg);
+        await sleep(clock, PAUSE);
+        if (number !== this.loads) return;
+      }
+    };
+    void load(PB_LBM.QUERY_ETF_BASE_INFO, (rows) => {
+      // in the morning the firm may have none of the day yet: those of the day before hold until then
+      if (!rows.length && this.etfs.size) return false;
       this.etfs.clear();
       for (const row of rows) {
         const key = `${row['market']}:${textOf(row['etfcode0']) || row['stkcode']}`;
         this.etfs.set(key, [...(this.etfs.get(key) ?? []), row]);
       }
       this.tradedEtfs = undefined;
+      return true;
     });
-    load(PB_LBM.QUERY_STRUCTURE_FUND, (rows) => {
+    void load(PB_LBM.QUERY_STRUCTURE_FUND, (rows) => {
       for (const row of rows) this.structured.set(`${row['market']}:${row['stkcode']}`, row);
     });
-    load(PB_LBM.QUERY_RPTMODE_CONFIG, (rows) => {
+    void load(PB_LBM.QUERY_RPTMODE_CONFIG, (rows) => {
       for (const { market, kind, stktype, rptmode } of rows) {
         this.modes.set(`${market}:${kind}:${stktype || ANY_TYPE}`, textOf(rptmode));
       }
@@ -107,14 +120,5 @@ export class FundLists {
     if (!stktype) return RptMode.NO_DIRECT_MODE;
     const mode = this.modes.get(`${market}:${kind}:${stktype}`) ?? this.modes.get(`${market}:${kind}:${ANY_TYPE}`);
     return RptModeConfigToRptModeIn[mode as unknown as 1] ?? RptMode.NO_DIRECT_MODE;
-  }
-}
-
-async function keepTrying(ask: Ask, clock: Clock, funcid: number, put: (rows: TradeRow[]) => void): Promise<void> {
-  for (;;) {
-    const { errcode, errmsg, data } = await ask(funcid);
-    if (errcode === 0) return put(data);
-    processLog.warn('[FundLists] asked again later', funcid, errcode, errmsg);
-    await sleep(clock, PAUSE);
   }
 }

@@ -15,6 +15,7 @@ import { AccountLoads } from './account-loads';
 import { AssetPushCheck } from './asset-push-check';
 import { CacheReadyMonitor } from './cache-ready-monitor';
 import { ExchangeRates } from './exchange-rates';
+import { FundLists } from './fund-lists';
 import { FundRights } from './fund-rights';
 import { HKPriceSteps } from './hk-price-steps';
 import { PriceUnits } from './price-units';
@@ -110,6 +111,27 @@ it('loads exchange rates once, and again only after a failure', async () => {
   expect(rates.get('1', '019501')).toBe(0.988);
   await rates.renew();
   expect([load.mock.lastCall, rates.get('1', '019501')]).toEqual([[true], 0.9]);
+});
+
+it('has the ETFs of the day before until the firm has some of the new one', async () => {
+  const clock = new ManualClock();
+  const lists = new FundLists({ stock: () => undefined });
+  const days: TradeRow[][] = [[{ tradingday: '1' }], [], [{ tradingday: '2' }]];
+  const ask = vi.fn(async (funcid: number) =>
+    told(
+      funcid === PB_LBM.QUERY_ETF_BASE_INFO ? days.shift()?.map((row) => ({ ...row, market: '1', stkcode: 'A' })) : [],
+    ),
+  );
+  const dayOf = async (pause: number) => {
+    await clock.advance(pause);
+    await clock.advance(0);
+    return lists.etf('1', 'A')?.['tradingday'];
+  };
+  lists.load(ask, clock);
+  expect(await dayOf(0)).toBe('1');
+  lists.load(ask, clock);
+  expect(await dayOf(0)).toBe('1');
+  expect(await dayOf(30_000)).toBe('2');
 });
 
 it('asks again for the price steps of Hong Kong that did not come with a new day', async () => {
