@@ -168,3 +168,16 @@ it('wants nothing from yesterday on when it has stood open overnight, and has th
   const [, week, fortnight] = apply.form.values.durations;
   expect([apply.form.values.beginDate, week!.rate, week!.lastRate, fortnight!.rate]).toEqual([today, '9', '8', '8']);
 });
+
+it('has the rate of another security that is chosen while the day begins, and not what was typed for the one before', async () => {
+  const { asked, desk } = lender();
+  const apply = new LendingApplyForm(desk, { clientId: '1', stock });
+  await asked[0]!.answer(0.07);
+  apply.type('7', { rate: '9' });
+  const begun = apply.beginDay();
+  apply.form.set({ stock: { ...stock, stkcode: '600100' } });
+  await asked[1]!.answer(0.08);
+  await begun;
+  await asked[2]!.answer(0.05);
+  expect(apply.form.values.durations[1]).toMatchObject({ rate: '5', lastRate: '5' });
+});

@@ -219,12 +219,11 @@ export class LendingApplyForm {
     const { days } = this.desk;
     const { beginDate } = this.form.values;
     if (beginDate && beginDate < days.today()) this.form.set({ beginDate: firstDay('T0', days) });
-    const typed = new Set(this.typed);
-    await this.askRates(
-      this.form.values.durations.filter(({ duration }) => duration),
-      ({ value }) => typed.has(value),
-    );
+    const typed = [...this.typed];
+    const asking = this.askRates(this.form.values.durations.filter(({ duration }) => duration));
+    // before the answer: another security may be chosen meanwhile, and what was said of this one isn't said of that
     for (const value of typed) this.typed.add(value);
+    await asking;
   }
 
   /** The same for the term whose days are typed. */
