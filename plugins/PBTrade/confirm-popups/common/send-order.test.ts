@@ -15,6 +15,7 @@ import { createConfig, type PopupConfig } from './popup-config';
 import {
   countWaiting,
   doubtOfOrders,
+  NEXT_DAY,
   type OrderQuestion,
   orderConfirm,
   PLACED_SINCE,
@@ -88,6 +89,20 @@ test('who wants no question is asked all the same about what may be there alread
   await orderConfirm(host, { datas }, { tips: '注意' });
   expect(seen).toContain('confirm 2 2笔可能重复；注意 1笔（账户2）：可用资金不足');
   expect(seen).not.toContain('send 3');
+});
+
+test('a question that has stood there overnight orders nothing at the day before’s prices, and says so', async () => {
+  const { host, seen } = desk();
+  let day = '20270108';
+  host.day = () => day;
+  const { confirm } = host;
+  host.confirm = (question) => {
+    day = '20270111';
+    return confirm(question);
+  };
+  const outcomes = await orderConfirm(host, { datas });
+  expect(seen.filter((one) => one.startsWith('send'))).toEqual([]);
+  expect(outcomes.at(-1)).toMatchObject({ state: 'refused', reason: NEXT_DAY, isUnsent: true });
 });
 
 test('what turns out to be there while its user reads that it might isn’t ordered once more; the others are', async () => {

@@ -37,6 +37,8 @@ export interface SendOrderHost {
   checksOf?(row: TradeRow): string | undefined;
   /** A row as its business sends it. Without: as single securities are sent. */
   requestOf?(row: TradeRow, wishes: RequestWishes): InstrOrderRequest;
+  /** The day for which prices, limits and funds are known by now. */
+  day?(): string;
   /** Why nothing can go out any more, or ''. Asked after the yes, and before the last look at what may be there already. */
   faultNow?(): Promise<string>;
   /** Sends what was agreed to, where that isn't all at once. */
@@ -106,6 +108,15 @@ const unlessFaulty = (
         return fault ? keep(chosen, fault) : confirmed(chosen, remark);
       }
     : confirmed;
+
+export const NEXT_DAY = '确认期间已是新的交易日，价格、数量和涨跌停可能已不同，本次未下达，请重新下达';
+
+/** A question may have stood there overnight. What it says is the day before's. */
+function onSameDay({ day }: Pick<SendOrderHost, 'day'>, confirmed: OrderQuestion['confirmed']): typeof confirmed {
+  const begun = day?.();
+  return async (chosen, remark) =>
+    day?.() === begun ? confirmed(chosen, remark) : chosen.map((row) => cameBefore(row, NEXT_DAY));
+}
 
 export const PLACED_SINCE = '确认期间已有同账户、同证券、同方向的新指令，本次未下达，请按最新数量重新下达';
 
@@ -179,7 +190,8 @@ export async function orderConfirm(
 
   const { text, cameSince } = host.doubtAbout?.(rows) ?? {};
   const doubt = () => host.doubtAbout?.(rows).text ?? '';
-  const agreed = unlessFaulty(host.faultNow, exceptCome(placedSince, exceptCome(cameSince, confirmed), PLACED_SINCE));
+  const rest = exceptCome(placedSince, exceptCome(cameSince, confirmed), PLACED_SINCE);
+  const agreed = onSameDay(host, unlessFaulty(host.faultNow, rest));
   // who wants no question has to say that he means it once more
   const isSilent = isSilenced(host.entry) && !text;
   processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });

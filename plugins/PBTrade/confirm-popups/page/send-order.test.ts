@@ -11,6 +11,7 @@ vi.mock('@ob/renderer', () => ({
   AppDispatcher: { handleViewAction() {} },
   api: {},
   CacheStore: { data: { pellmarRiskList: [] } },
+  firmClock: { now: () => 0 },
   host: { prefs: { getPref: () => ({ checkAsset: false }) } },
   User: {},
 }));

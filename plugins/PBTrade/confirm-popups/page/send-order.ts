@@ -1,5 +1,5 @@
-import { AppDispatcher, api, CacheStore, host, User } from '@ob/renderer';
-import { ActionTypes, type Doubt, eitherDoubt, LangUtil, systemClock, type TradeRow } from '@ob/trade';
+import { AppDispatcher, api, CacheStore, firmClock, host, User } from '@ob/renderer';
+import { ActionTypes, type Doubt, eitherDoubt, LangUtil, publishedDay, systemClock, type TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { unheardConditions } from '../../conditions/page/unheard-conditions';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -61,6 +61,7 @@ export const orderHost: SendOrderHost = {
   trace: (rows) => recordComplianceTrace(compliance, rows),
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
   confirm: askedIn(Config.pageConf.stockDoOrder),
+  day: () => publishedDay(firmClock.now()),
   accountOf({ projectid }) {
     const { fundname, projectname } = accountNames(tradeCacheStore, projectid);
     return [fundname, projectname].filter(Boolean).join('/');
