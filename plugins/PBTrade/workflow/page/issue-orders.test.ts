@@ -8,7 +8,7 @@ const none = vi.hoisted(() => () => ({}));
 
 vi.mock('@ob/renderer', () => ({
   User: {},
-  WorkflowStore: { hasNextProcessor: () => false, onSelectChange: () => ({ dispose() {} }) },
+  WorkflowStore: { hasNextProcessor: () => false, onNextChange: () => ({ dispose() {} }) },
 }));
 vi.mock('@ob/ui', () => ({ tellOutcomes: (_caption: string, outcomes: unknown) => outcomes }));
 vi.mock('../../algorithms/page/algo-selections', () => ({ algoSelection: none }));
