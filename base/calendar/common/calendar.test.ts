@@ -181,6 +181,19 @@ test('types that are followed anew are shown, and what was hidden stays hidden',
   expect(calendar([], stored).store.selectedSubEventTypes).toEqual(['1101', '9101']);
 });
 
+test('a calendar that stays open goes on with the next day, unless its user looks at another', async () => {
+  const { store, clock, ids } = calendar([event(1, '20270331')]);
+  clock.today = '20270131';
+  store.turnDay();
+  await store.queryEventListByDate();
+  clock.today = '20270201';
+  expect([store.turnDay(), store.selectedDate]).toEqual([true, '20270201']);
+  await vi.waitFor(() => expect(ids()).toEqual([1]));
+  store.selectDate('20270110');
+  clock.today = '20270202';
+  expect([store.turnDay(), store.selectedDate, store.turnDay()]).toEqual([true, '20270110', false]);
+});
+
 test('who looks at one product is still told of the others, also of one that he got since the login', async () => {
   const { store, products, messages, ids } = calendar([event(1, '20270110', '20270110', { projectids: '2' })]);
   await store.queryEventListByDate();
