@@ -29,7 +29,14 @@ export interface WorkflowHost {
 }
 
 /** A workflow, and whom the user has chosen for it. */
-export type ChosenWorkflow = Workflow & { readonly next?: number };
+export type ChosenWorkflow = Workflow & {
+  readonly next?: number | undefined;
+  /** Who comes after the user where he hands on what others have placed. */
+  readonly isLater?: boolean;
+};
+
+/** Ends the key of such a choice, where it isn't the one for what he places himself. */
+const LATER = ':later';
 
 /** Who opens the popup again within this time, in ms, sees what was loaded before. */
 const FRESH = 3000;
@@ -156,7 +163,7 @@ export class WorkflowData implements Disposable {
     const workflow = this.getWorkflow({ projectid, bsflag, market, firstUser });
     if (workflow?.mode !== WorkflowMode.manual) return undefined;
     const users = this.current().nextUsers(workflow, isFirst);
-    return withChoice(workflow, users, this.choices()).next ?? users[0]?.userid;
+    return withChoice(workflow, users, this.choices(), !isFirst).next ?? users[0]?.userid;
   }
 
   /** The place of the next node: `LAST_NODE` for the last. */
@@ -192,8 +199,11 @@ export class WorkflowData implements Disposable {
   }
 
   /** Chooses the `next` of each workflow. */
-  saveConfig(...chosen: readonly Pick<ChosenWorkflow, 'key' | 'next'>[]): void {
-    const choices = Object.fromEntries(chosen.map(({ key, next }) => [key, next]));
+  saveConfig(...chosen: readonly Pick<ChosenWorkflow, 'key' | 'next' | 'isLater'>[]): void {
+    const choices = Object.fromEntries(
+      // nobody, and not the one who is chosen for the first node
+      chosen.map(({ key, next, isLater }) => (isLater ? [key + LATER, next ?? 0] : [key, next])),
+    );
     this.saveConfigMulti({ ...this.choices(), ...choices });
   }
 
@@ -246,14 +256,21 @@ export class WorkflowData implements Disposable {
     return this.workflows;
   }
 
-  private choices(): TradeRow {
+  protected choices(): TradeRow {
     const choices = this.host.choices.read();
     return isRecord(choices) ? choices : {};
   }
 }
 
 /** Whoever is no longer among the users is not chosen. */
-function withChoice(workflow: Workflow, users: readonly WorkflowUser[], choices: TradeRow): ChosenWorkflow {
-  const choice = numberOf(choices[workflow.key]);
-  return users.some(({ userid }) => userid === choice) ? { ...workflow, next: choice } : workflow;
+export function withChoice(
+  workflow: Workflow,
+  users: readonly WorkflowUser[],
+  choices: TradeRow,
+  isLater = false,
+): ChosenWorkflow {
+  const { key } = workflow;
+  const choice = numberOf((isLater ? choices[key + LATER] : undefined) ?? choices[key]);
+  const next = users.some(({ userid }) => userid === choice) ? choice : undefined;
+  return { ...workflow, next, isLater };
 }

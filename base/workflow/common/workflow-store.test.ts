@@ -140,6 +140,23 @@ test('who takes back what he chose before today sees at once who gets it now, as
   drawing();
 });
 
+test('who places and approves on one way chooses for each, and a choice of before holds for both', () => {
+  const nodes = [[MANAGER], [APPROVER, BUSY], [MANAGER], [DEALER, AWAY]];
+  change({ nodes }, APPROVED);
+  const store = open();
+  const next = () => [store.getNextId(APPROVED, '0B', '1'), store.getNextId(APPROVED, '0B', '1', false, MANAGER)];
+  const choose = (isFirst: boolean, user: number) => {
+    const [workflow] = store.getWorkflowNodeList({ getAssets: () => [asset(APPROVED)], isFirst, showAll: true });
+    store.saveConfig({ ...workflow!, next: user });
+  };
+  choose(true, BUSY);
+  choose(false, AWAY);
+  expect(next()).toEqual([BUSY, AWAY]);
+  const [{ key } = { key: '' }] = store.getWorkflowNodeList({ getAssets: () => [asset(APPROVED)] });
+  saved = { [key]: AWAY };
+  expect(next()).toEqual([APPROVER, AWAY]);
+});
+
 test('a changed workflow counts at once, and one that does not come is said to be old', async () => {
   const store = open();
   const order = { asset: asset(TRADED), bsflag: '0B', market: '1' };

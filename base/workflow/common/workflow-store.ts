@@ -12,7 +12,7 @@ import {
 import { isLastFlow } from '../../core/common/trade/workflow-users';
 import { bsFlagConst, flowType_const, marketType } from '../../core/common/vocabulary/codes';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
-import { type ChosenWorkflow, WorkflowData } from './workflow-data';
+import { type ChosenWorkflow, WorkflowData, withChoice } from './workflow-data';
 
 /** An instruction that is about to be placed, or handed on. */
 export interface OrderStep {
@@ -174,12 +174,15 @@ export class WorkflowStore extends WorkflowData {
     isFirst = true,
     showAll = false,
   }: WorkflowScope): ChosenWorkflow[] {
-    const workflows = this.current();
+    const [workflows, choices] = [this.current(), this.choices()];
     const products = new Set((getAssets?.() ?? []).map(({ projectid }) => numberOf(projectid)));
     const [bsflags, markets] = [partsOf(getBsflags?.()), partsOf(getMarkets?.())];
     const found = this.workflowData
       .filter(({ projectid }) => products.has(projectid))
-      .map((workflow) => ({ ...workflow, worklist: workflows.nextUsers(workflow, isFirst) }))
+      .map((workflow) => {
+        const worklist = workflows.nextUsers(workflow, isFirst);
+        return { ...withChoice(workflow, worklist, choices, !isFirst), worklist };
+      })
       .filter(({ worklist }) => worklist.length)
       .sort((a, b) => a.projectid - b.projectid || a.sno - b.sno);
     if (showAll || !bsflags.length || !markets.length) return found;

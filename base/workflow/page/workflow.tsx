@@ -162,7 +162,7 @@ const ByUser = observer(({ workflows, names, disabled }: ByUserProps) => {
   const own = workflows.filter(({ worklist }) => worklist.some(({ userid }) => userid === chosen.userid));
   const held = own.filter(({ next }) => next === chosen.userid);
   const give = (given: readonly ChosenWorkflow[], isGiven: boolean) =>
-    WorkflowStore.saveConfig(...given.map(({ key }) => ({ key, next: isGiven ? chosen.userid : undefined })));
+    WorkflowStore.saveConfig(...given.map((one) => ({ ...one, next: isGiven ? chosen.userid : undefined })));
   return (
     <>
       <div className="workflow-users" role="radiogroup" aria-label="下一节点用户">
