@@ -56,4 +56,5 @@ test.each<[string, TradeRow, TradeRow?]>([
 test('user 12 did not place what 112 has placed', () => {
   expect(find({}, { firstuser: '5,112' }).asked).toEqual([false]);
   expect(find().asked).toEqual([true]);
+  expect(find({}, { kind: 'approval' }).asked).toEqual([false]);
 });

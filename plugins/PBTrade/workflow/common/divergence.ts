@@ -60,7 +60,8 @@ function divergenceOf(host: DivergenceHost, row: TradeRow, kind: HandOnKind): Tr
   if (!workflow || workflow.mode !== WorkflowMode.manual) return undefined;
   if (kind === 'cancel' && workflow.isExempt) return undefined;
   if (textOf(row[F.FN_FLOWTYPE]) === flowType_const.FLOWTYPE_DIRECTOR) return undefined;
-  const isFirst = partsOf(workflow.firstuser).includes(textOf(host.uid()));
+  // who passes what he may place, too, hands it on from the node where it waits
+  const isFirst = kind !== 'approval' && partsOf(workflow.firstuser).includes(textOf(host.uid()));
   if (!isFirst && isLastFlow(row)) return undefined;
 
   const way = [projectid, bsflag, market, isFirst, row[F.FN_DIRECTOPERID]] as const;
