@@ -3,7 +3,7 @@ import { shownOr } from '../../indicators/common/saved';
 import { rankFigure, rankings } from '../../market/common/rankings';
 import { overlaysOf, withOverlays } from '../../overlay/common/overlays';
 import { quickEntries } from '../../quick-orders/common/quick-entries';
-import { joinTrades, lastMoment, withOlder } from '../../side/common/trades';
+import { joinTrades, lastMoment, takeOlder, withOlder } from '../../side/common/trades';
 import { firstKind, nextPeriod } from './chart-kinds';
 import { chartMenu } from './chart-menu';
 
@@ -51,6 +51,21 @@ it('puts an older page behind the trades that are held, wherever new ones have p
       }
       expect(held).toEqual(day);
     }
+  }
+});
+
+it('finds older trades also after an outage in which more came than anybody has counted', () => {
+  const day = Array.from({ length: 400 }, (_, at) => ({ timevalue: String(20_000 - at) }));
+  for (const missed of [0, 30, 90, 200]) {
+    let known = { held: day.slice(missed, missed + 40) as readonly { timevalue: string }[], fresh: 0, isWhole: false };
+    let asked = 0;
+    while (known.held.length < 120 && asked++ < 20) {
+      const again = lastMoment(known.held) + 5;
+      const count = 120 - known.held.length + again;
+      const from = known.held.length + known.fresh - again;
+      known = takeOlder(known, day.slice(from, from + count), { count, again });
+    }
+    expect(known.held).toEqual(day.slice(missed, missed + 120));
   }
 });
 

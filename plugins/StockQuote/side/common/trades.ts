@@ -37,6 +37,26 @@ export function withOlder<T extends Trade>(held: readonly T[], page: readonly T[
   return [...held, ...page.filter(({ timevalue }) => timevalue <= last.timevalue).slice(lastMoment(held))];
 }
 
+/** What an older page is asked for: so many, `again` of which are held. */
+interface PageWish {
+  count: number;
+  again: number;
+}
+
+/**
+ * What is known once that page has come. After a long outage more trades are new than anybody has counted: a whole page of
+ * what is held says so, and the next one is looked for further back.
+ */
+export function takeOlder<T extends Trade>(
+  { held, fresh }: { held: readonly T[]; fresh: number },
+  page: readonly T[],
+  { count, again }: PageWish,
+): { held: readonly T[]; fresh: number; isWhole: boolean } {
+  const next = withOlder(held, page);
+  const isWhole = page.length < count;
+  return { held: next, isWhole, fresh: fresh + (isWhole || next.length > held.length ? 0 : count - again) };
+}
+
 /** How many of those that came are newer than what is known: a list that is told again has older ones too. */
 export function countNewer(heard: readonly Trade[], newest: Trade | undefined): number {
   const [first] = heard;

@@ -1,6 +1,6 @@
 import { type QuoteTick, StockTick } from '@ob/charts';
 import { useEffect, useEffectEvent, useState } from 'react';
-import { countNewer, lastMoment, withOlder } from '../common/trades';
+import { countNewer, lastMoment, takeOlder } from '../common/trades';
 
 interface AllTrades {
   /** From the newest one at the begin on, as far back as anybody has looked. They stand still. */
@@ -56,9 +56,7 @@ export function useAllTrades(market: string, code: string, wanted: number, turn:
   const fetchOlder = useEffectEvent((ticks: StockTick) => {
     const again = lastMoment(held) + SPARE;
     const count = wanted - held.length + again;
-    ticks.onUpdate((page) =>
-      setTrades((before) => ({ ...before, held: withOlder(before.held, page), isWhole: page.length < count })),
-    );
+    ticks.onUpdate((page) => setTrades((before) => ({ ...before, ...takeOlder(before, page, { count, again }) })));
     ticks.onFailure(setFailure);
     ticks.set(market, code, undefined, count, Math.max(0, held.length + trades.fresh - again), false);
   });
