@@ -3,7 +3,8 @@ import { buildStkid } from '../../../base/core/common/trade/markets';
 import type { OperateLists } from '../../../base/core/common/trade/operate-lists';
 import { getInstrStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
-import { contractType } from '../../../base/core/common/vocabulary/codes';
+import { contractType, marketType } from '../../../base/core/common/vocabulary/codes';
+import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { ContractBook } from '../agreements/contracts';
 import { seedContracts } from '../agreements/seed-contracts';
 import type { FundAgreements } from '../fund-agreements';
@@ -138,7 +139,10 @@ export class Books {
     ];
     for (const [topic, rows] of kept) {
       if (!wanted.includes(topic)) continue;
-      for (const row of rows()) if (projectids.has(row.projectid)) yield { topic, projectid: row.projectid, row };
+      for (const row of rows()) {
+        const { projectid } = row;
+        if (projectids.has(projectid)) yield { topic, projectid, row: topic === 'instr' ? toldInstr(row) : row };
+      }
     }
     if (!wanted.includes('bbcontract')) return;
     for (const row of this.contracts.rows(projectids)) yield { topic: 'bbcontract', projectid: row.projectid, row };
@@ -191,7 +195,8 @@ export class Books {
   }
 
   changed(topic: Topic, projectid: number, row: TradeRow): void {
-    this.changes.set(`${topic}:${row.kid}`, { topic, projectid, row: { ...row } });
+    const told = topic === 'instr' ? toldInstr(row) : row;
+    this.changes.set(`${topic}:${row.kid}`, { topic, projectid, row: { ...told } });
   }
 
   /** Accounts go on with what they have; the day's records are gone. */
@@ -243,3 +248,9 @@ export class Books {
     return this.instrs.get(getInstrStkKeyID({ instrsno, instrsnomodi: 0, stkid }));
   }
 }
+
+/** What is bought over the counter is ordered for an amount: there is no quantity before the issuer has named a price. */
+export const isForAmount = (row: TradeRow): boolean =>
+  row['market'] === marketType.CW && row['bsflag'] === bsFlagConst.JJSG && !row['matchqty'];
+
+const toldInstr = <Row extends TradeRow>(row: Row): Row => (isForAmount(row) ? { ...row, instrqty: 0 } : row);

@@ -29,7 +29,7 @@ import type { Advices, Wish } from './advices';
 import { AgreedTrades } from './agreed-trades';
 import { AlgorithmDesk } from './algorithm-desk';
 import { isAllotmentPaid } from './allotments';
-import { Books, type ExchangeHost } from './books';
+import { Books, type ExchangeHost, isForAmount } from './books';
 import { isLocking } from './covers';
 import type { Gap } from './credit';
 import { dealOf, isRepayment } from './deals';
@@ -269,7 +269,7 @@ export class Exchange extends Books implements Disposable {
   /** Orders what is left of an instruction, or a part of it. */
   order(
     instr: InstrRow | undefined,
-    qty: number,
+    asked: number,
     price: number,
     user: Trader,
     { signature = '', terms = {} }: { signature?: string; terms?: TradeRow } = {},
@@ -284,6 +284,7 @@ export class Exchange extends Books implements Disposable {
     }
     const isPassed = instr.confirmstatus === confirmed.CommonNotApprove;
     const left = sub(instr.instrqty, instr.orderqty);
+    const qty = isForAmount(instr) ? left : asked;
     if (!(qty > 0) || qty > left) return { errmsg: `委托数量超出指令剩余数量${left}` };
     const agreed = { ...instr, ...agreedTermsOf(terms), instrqty: qty, instrprice: price || instr.instrprice };
     const unfit = this.agreedTrades.unfit(agreed, false) || this.agreements.unfit(agreed, false);

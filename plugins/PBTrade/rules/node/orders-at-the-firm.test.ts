@@ -225,8 +225,12 @@ test('what an approver has signed for a fund goes along, also where the firm kno
   const [placed] = practice.exchange.place([{ ...line, pricemode: '1', more: {} }], { uid: 100001, name: '周明远' });
   const instr = practice.exchange.findInstr(Number(placed!['instrsno']), 'W', '000021')!;
   await vi.waitFor(() => expect(approver.cache.getInstr(instr.kid)).toBeDefined());
-  const datas = [{ ...approver.cache.getInstr(instr.kid)!, order_id: 'signed', prodta_no: '1' }];
-  const [outcome] = await approver.rules.stock.approveOrder({ datas, opType: ApproveResult.PASS });
+  const { stock } = approver.rules;
+  // it is for an amount: no quantity is known, and none is matched
+  const waiting = stock.calcApproveData({ datas: [approver.cache.getInstr(instr.kid)!] }).filterData;
+  expect(waiting).toMatchObject([{ instrqty: 0, instramt: 50_000 }]);
+  const datas = waiting.map((row) => ({ ...row, order_id: 'signed', prodta_no: '1' }));
+  const [outcome] = await stock.approveOrder({ datas, opType: ApproveResult.PASS });
   expect([outcome!.state, outcome!.reason, instr.investfund_sign_status]).toEqual(['done', '', 1]);
   signing.mockRestore();
   approver.line.close();
