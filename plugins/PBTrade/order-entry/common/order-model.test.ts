@@ -178,6 +178,22 @@ test('what others place while its user is asked who approves it counts as placed
   expect(placedSince!(datas)).toHaveLength(2);
 });
 
+test('who sells to come to a target is asked who approves sales', async () => {
+  const model = open();
+  const vaildNextFlow = vi.fn<NonNullable<OrderHost['vaildNextFlow']>>(async () => false);
+  Object.assign(model.host, { vaildNextFlow });
+  held = [{ stkholdqty: 1000 }];
+  Object.assign(model.host.cache, { holding: () => ({ stkholdqty: 1000, t0stkavl: 1000 }) });
+  model.form.set({ stock: bank });
+  tell(quoteOf(bank));
+  model.form.set({ opType: opTypeConst.Transfer });
+  model.form.set({ num: '500' });
+  await model.form.submit();
+  held = [];
+  const [, flags, , rows] = vaildNextFlow.mock.lastCall!;
+  expect([flags, rows?.map(({ bsflag }) => bsflag)]).toEqual(['0B,0S', ['0S', '0S']]);
+});
+
 test('a part of what is available is offered to one account: a quantity is for each, and each has its own', () => {
   const rules = { calcOrderData: () => [], calcNumMoneyAvail: () => ({ numAvail: 3000, placeholder: '可出库3000张' }) };
   const model = open({

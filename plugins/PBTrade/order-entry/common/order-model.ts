@@ -100,6 +100,12 @@ export class OrderModel extends PricedOrder implements BookTarget {
     return this.business.flags(this).bsflag;
   }
 
+  /** Separated by commas: what brings accounts to a target buys for some of them, and sells for others. */
+  get flags(): string {
+    const rows = this.side.theme === 'transfer' ? this.orderData : [];
+    return [...new Set([this.bsflag, ...rows.map((row) => row.bsflag)])].join();
+  }
+
   /** The order as rules read it. */
   get value(): OrderInput & { readonly [more: string]: unknown } {
     const { stock, price, ...values } = this.form.values;
@@ -341,7 +347,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   /** The form is in order: asks the rules, and hands over what it comes to. */
   protected async place(): Promise<void> {
-    const { form, host, value, business, stockKey, projectids, bsflag } = this;
+    const { form, host, value, business, stockKey, projectids } = this;
     const market = this.stock?.market ?? '';
     if (this.isPriceUnread) return this.refuse(`价格超出涨跌停，已改为${form.values.price}，请核对后再下单`, 'price');
     let values = this.chosen;
@@ -382,7 +388,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (!datas.some(goesOut)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
     const barred = host.algorithmRefusal && (await host.algorithmRefusal(datas, algorithm));
     if (barred !== undefined) return barred ? this.refuse(barred, 'algorithm') : undefined;
-    if (host.vaildNextFlow && !(await host.vaildNextFlow(projectids, bsflag, market))) return;
+    const ways = isToTarget ? ([datas.filter(goesOut)] as const) : ([] as const);
+    if (host.vaildNextFlow && !(await host.vaildNextFlow(projectids, this.flags, market, ...ways))) return;
     host.pressed?.(form.values.opType);
     let isSent = true;
     try {

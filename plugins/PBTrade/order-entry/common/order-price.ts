@@ -66,8 +66,16 @@ export interface OrderHost extends PriceHost {
   algorithmRefusal?(rows: readonly OrderRow[], algorithm: AlgoSelection | undefined): Promise<string | undefined>;
   /** For the statistics of use: the button was pressed on this side, and there was something to say or to send. */
   pressed?(opType: string): void;
-  /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
-  vaildNextFlow?(projectids: readonly unknown[], bsflag: string, market: string): Promise<boolean>;
+  /**
+   * Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. `rows`: where
+   * not all of them buy, or sell.
+   */
+  vaildNextFlow?(
+    projectids: readonly unknown[],
+    bsflag: string,
+    market: string,
+    rows?: readonly TradeRow[],
+  ): Promise<boolean>;
   /** Of rows that are reckoned now, those that others will have ordered before they go out. */
   placedSince?(): CameSince<TradeRow>;
   /** The user trades for these accounts himself, and may leave the price to the market's course. */

@@ -75,7 +75,7 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
   const handled = {
     tradeType: business.type,
     getAssets: () => order.projectids.map((projectid) => ({ projectid })),
-    getBsflags: () => order.bsflag,
+    getBsflags: () => order.flags,
     getMarkets: () => order.stock?.market ?? '',
   };
   // the accounts and the lists stay in sight

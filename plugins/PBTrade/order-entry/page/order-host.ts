@@ -29,12 +29,8 @@ export function createOrderHost(
     watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
     search: searchSecurities,
     settings: host.configs.getInstance(settings, true),
-    vaildNextFlow: (projectids, bsflag, market) =>
-      vaildNextFlow(
-        projectids.map((projectid) => ({ projectid })),
-        bsflag,
-        market,
-      ),
+    vaildNextFlow: (projectids, bsflag, market, rows) =>
+      vaildNextFlow(rows ?? projectids.map((projectid) => ({ projectid })), bsflag, market),
     placedSince: () => targetOrders.placedSince(),
     mayUseAnyPrice: (projectids, bsflag, market) => WorkflowStore.vaildIsTraderNode(projectids, bsflag, market),
   };
