@@ -467,3 +467,13 @@ it('asks once more for an algorithm that failed at the login, while the others a
   await cache.queryAlgoComponentAllFromServer();
   expect(offered).toEqual([false, true]);
 });
+
+it('learns later to whom algorithms are open, where that failed at the login', async () => {
+  let failures = 1;
+  const access = () => (failures-- > 0 ? undefined : [{ strategy_id: '1002', right_open_flag: '1' }]);
+  const { cache } = open({ [PB_LBM.DEFAULT_SHOW_ALGO_QUERY]: access });
+  await cache.queryDefaultShowAlgo();
+  expect(cache.data.algoOpenPrivilege).toEqual([]);
+  await new Promise<void>((told) => void cache.onAlgorithms(told));
+  expect(cache.data.algoOpenPrivilege).toMatchObject([{ openAlgoId: '1002', isAccessOpenAlgo: true }]);
+});

@@ -334,15 +334,26 @@ export class BaseQueries extends SecurityLoads {
 
   /** Which algorithms are shown, to whom they are open, and what they cost. */
   async queryDefaultShowAlgo(): Promise<void> {
-    const { data } = await this.query(PB_LBM.DEFAULT_SHOW_ALGO_QUERY);
-    if (!data.length) return;
-    this.data.algoOpenPrivilege = data.map((row) => ({
+    const load = async () => {
+      const { errcode, errmsg, data } = await this.query(PB_LBM.DEFAULT_SHOW_ALGO_QUERY);
+      if (errcode !== 0) throw new Error(errmsg);
+      if (data.length) this.takeAlgorithmAccess(data);
+    };
+    const again = async () => {
+      // who may sign for one would be sent to his manager until the next login
+      if ((await fetchAlgoComp([load])).length) this.described.fire();
+    };
+    await load().catch(() => void again());
+  }
+
+  private takeAlgorithmAccess(rows: readonly TradeRow[]): void {
+    this.data.algoOpenPrivilege = rows.map((row) => ({
       openAlgoId: row['strategy_id'],
       isShowAlgo: textOf(row['show_flag']) === '1',
       isAccessOpenAlgo: textOf(row['right_open_flag']) === '1',
       strategyType: row['strategy_type'],
     }));
-    this.data.algoTypeTipsAndOrder = data.map((row) => ({
+    this.data.algoTypeTipsAndOrder = rows.map((row) => ({
       id: row['strategy_id'],
       isAlgoFee: textOf(row['charge_flag']) === '1',
       order: row['show_order'],
