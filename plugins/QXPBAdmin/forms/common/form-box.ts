@@ -76,7 +76,7 @@ export class FormBox {
 
   constructor(readonly options: FormBoxOptions) {
     this.asked = observable.box(options.asked, { deep: false });
-    makeObservable<this, 'links'>(this, { links: computed({ equals: compareStructural }) });
+    makeObservable<this, 'linksNow'>(this, { linksNow: computed({ equals: compareStructural }) });
     this.form = new Form({
       fields: this.fields.map((field) => this.specOf(field)),
       observers: this.fields.map(({ paramname }) => ({ of: [paramname], run: () => this.changed(paramname) })),
@@ -247,6 +247,15 @@ export class FormBox {
 
   /** What choices mean for the fields that hang on them. */
   private get links(): ReadonlyMap<string, LinkChange> {
+    // forms are made while they are drawn: what is kept then, before there is a value to follow, would hold for good
+    return this.isMade ? this.linksNow : this.allLinks();
+  }
+
+  private get linksNow(): ReadonlyMap<string, LinkChange> {
+    return this.allLinks();
+  }
+
+  private allLinks(): ReadonlyMap<string, LinkChange> {
     const names = new Set(this.fields.map(({ paramname }) => paramname));
     const all = new Map<string, LinkChange>();
     for (const source of this.fields) {

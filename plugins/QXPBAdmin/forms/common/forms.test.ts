@@ -125,6 +125,20 @@ test('what is added begins with what its defaults mean for others', () => {
   expect(boxOf([kind, paid], { kind: '1', paid: '0' }, '4').getFormParams()).toEqual({ kind: '1', paid: '0' });
 });
 
+test('a form that is made while it is drawn follows what is chosen in it', () => {
+  const kind = text('kind', { valuelist: '<B>rate&1|readonly=true#?|readonly=false' });
+  const rate = text('rate', { ctrltype: '2', paramtype: 'F', declen: 4 });
+  let box: FormBox | undefined;
+  const seen: unknown[] = [];
+  const drawing = autorun(() => {
+    box ??= boxOf([kind, rate], { kind: '2', rate: '0.05' });
+    seen.push(box.form.$('rate').disabled);
+  });
+  box!.form.$('kind').edit('1');
+  drawing();
+  expect(seen).toEqual([false, true]);
+});
+
 test('a table that was loaded anew offers its new rows where somebody is choosing', () => {
   let rows = [{ orgid: '1001', orgname: '上海' }];
   const changing = new Dictionaries({ items: () => [], rows: () => rows, stock: () => undefined });
