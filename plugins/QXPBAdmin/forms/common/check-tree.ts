@@ -56,7 +56,8 @@ export function tick<N extends CheckNode>(
   }
   if (!isLinked) return next;
   const isHolding = (one: N) => branchOf(one).some((below) => below !== one && next.has(below.key));
-  if (word && isHolding(node)) next.add(key);
+  // what holds something that the search has left out stays
+  if (word) for (const one of free.toReversed()) if (isHolding(one)) next.add(one.key);
   for (const above of pathTo(tree, key).toReversed()) {
     if (above.isLocked) continue;
     if (isHolding(above)) next.add(above.key);

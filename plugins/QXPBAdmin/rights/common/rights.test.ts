@@ -59,7 +59,7 @@ test('of menus that a search has left out none is given or taken away', () => {
   expect(changesAfter(tickAll(tree, all, false, 'm4'))).toEqual([]);
   expect(changesAfter(tickAll(tree, all, false, 'm3'))).toEqual(['D3', 'A4']);
   expect(changesAfter(tick(tree, held, '1', true, 'm4'))).toEqual(['A4']);
-  expect(changesAfter(tick(tree, all, '2', true, 'm4'))).toEqual([]);
+  expect(['2', '1'].map((key) => changesAfter(tick(tree, all, key, true, 'm4')))).toEqual([[], []]);
 });
 
 test('what was refused stays wanted, and what a colleague has granted meanwhile stays granted', () => {
