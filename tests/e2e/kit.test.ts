@@ -610,6 +610,18 @@ describe('fields', () => {
     }
   });
 
+  it('an Enter that ends a word of a Chinese keyboard takes no security for what was typed until then', async () => {
+    const far = page.getByLabel('远程证券');
+    await far.focus();
+    const keyboard = await page.context().newCDPSession(page);
+    await keyboard.send('Input.imeSetComposition', { text: '600', selectionStart: 3, selectionEnd: 3 });
+    await page.keyboard.press('Enter');
+    await page.evaluate("late.answer('600')");
+    await page.getByRole('option').first().waitFor();
+    expect(await far.inputValue()).toBe('600');
+    await keyboard.detach();
+  });
+
   it('a bond tells about itself while its code has the focus', async () => {
     await page.getByLabel('债券', { exact: true }).focus();
     await page.keyboard.type('600519');

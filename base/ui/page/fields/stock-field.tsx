@@ -80,6 +80,8 @@ export function StockField<T extends Security>(props: StockFieldProps<T>) {
   };
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
     field.onKeyDown?.(event);
+    // it ends a word of a Chinese keyboard, and asks for nothing yet
+    if (event.nativeEvent.isComposing) return;
     // where Enter leads from field to field it may go on
     const isMeant = isTakenEarly.current && event.currentTarget.form?.dataset['steps'] === undefined;
     isTakenEarly.current = false;
