@@ -167,8 +167,10 @@ export function NumberField(props: NumberFieldProps) {
     take(steppedNumber(value, direction, { ...rules, step, min, max }), 'all');
   };
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
+    // an Enter there ends the number that is being typed: its owner still has the one before
+    if (event.nativeEvent.isComposing) return;
     field.onKeyDown?.(event);
-    if (event.defaultPrevented || event.nativeEvent.isComposing) return;
+    if (event.defaultPrevented) return;
     const direction = ({ ArrowUp: 1, ArrowDown: -1 } as const)[event.key];
     if (direction && step !== undefined) {
       event.preventDefault();
