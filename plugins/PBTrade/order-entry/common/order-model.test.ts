@@ -216,6 +216,8 @@ test('a price that a quote of yesterday has filled in is none of today, but what
   tell(quoteOf(bank, { ...friday, lastprice: 10.5 }));
   expect(model.form.values.price).toBe('10.00');
   tell(quoteOf(bank, monday));
+  // from a server that lags behind
+  tell(quoteOf(bank, friday));
   expect(model.form.values.price).toBe('10.90');
   model.takePrice(10.7);
   tell(quoteOf(bank, { ...monday, time: 20270112091500000 }));

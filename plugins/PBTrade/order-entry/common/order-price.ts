@@ -335,7 +335,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
   private get isOfYesterday(): boolean {
     const { price, day } = this.filledIn;
     const today = dayOf(this.quote);
-    return Boolean(day && today) && day !== today && !this.isPriceTyped && this.form.values.price === price;
+    return day !== '' && today > day && !this.isPriceTyped && this.form.values.price === price;
   }
 
   /** What the quote says to what was chosen; 0 for nothing. */
