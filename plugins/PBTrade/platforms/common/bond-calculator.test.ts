@@ -79,14 +79,17 @@ test('another bond has another price', async () => {
   expect([calculator.reckoned, calculator.price]).toEqual([undefined, 100.5]);
 });
 
-test('the next morning the price of the day before is old, and another bond is settled on the new day', async () => {
-  const { day, order, calculator } = open();
+test('the next morning the price of the day before is old, and all are settled on the new day', async () => {
+  const { day, order, ask, calculator } = open();
   calculator.form.set({ ytm: '2' });
   await calculator.form.submit();
   day.today = '20270105';
   expect([calculator.isOld, calculator.canTake]).toEqual([true, false]);
+  await calculator.form.submit();
+  expect([calculator.isOld, ask.mock.lastCall?.[1]]).toMatchObject([false, { settledate: '20270105' }]);
+  day.today = '20270106';
   runInAction(() => Object.assign(order, { stock: { ...bond, stkcode: '148002' }, stockKey: '0:148002' }));
-  expect(calculator.form.values.settledate).toBe('20270105');
+  expect(calculator.form.values.settledate).toBe('20270106');
 });
 
 test('until one is reckoned the market has the price, or who has typed one', () => {

@@ -51,6 +51,8 @@ export class BondCalculator implements Disposable {
   /** The last that was reckoned of this bond. */
   reckoned: Reckoned | undefined = undefined;
   private readonly follow: Disposable;
+  /** The day of settlement that nobody has chosen. */
+  private day = '';
 
   constructor(
     private readonly order: DeclaredOrder,
@@ -73,6 +75,7 @@ export class BondCalculator implements Disposable {
       ],
       onSubmit: () => this.calculate(),
     });
+    this.day = this.form.values.settledate;
     makeObservable(this, { reckoned: observableRef });
     // another bond has another price
     this.follow = toDisposable(
@@ -83,11 +86,15 @@ export class BondCalculator implements Disposable {
     );
   }
 
-  /** Forms stay open overnight: yesterday settles nothing any more. */
   private beginAnew(): void {
-    const [{ settledate }, today] = [this.form.values, this.host.today()];
     runInAction(() => (this.reckoned = undefined));
-    if (settledate < today) this.form.set({ settledate: today });
+    if (this.form.values.settledate < this.host.today()) this.settleToday();
+  }
+
+  /** Forms stay open overnight: yesterday settles nothing any more. */
+  private settleToday(): void {
+    this.day = this.host.today();
+    this.form.set({ settledate: this.day });
   }
 
   /** Another day or yield stands there than the price was reckoned for, or another day has begun. */
@@ -143,6 +150,7 @@ export class BondCalculator implements Disposable {
   }
 
   private async calculate(): Promise<void> {
+    if (this.form.values.settledate === this.day && this.day < this.host.today()) this.settleToday();
     const { order, form, host, question } = this;
     if (!order.stock) return form.invalidate('请先选择债券');
     const { market, stkcode } = order.stock;
