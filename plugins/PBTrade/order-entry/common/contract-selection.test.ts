@@ -1,5 +1,5 @@
 import { Emitter, ManualClock, type TradeRow } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { SearchFilterCatalog } from '../../lists/common/filters';
 import { CreditAccount } from '../../rules/common/credit.testing';
 import { CreditContractSelectStore } from './contract-selection';
@@ -73,4 +73,13 @@ test('a counter that keeps its contracts to itself is asked for them', async () 
   await Promise.resolve().then(() => new Promise(setImmediate));
   tick('asked', 'pushed');
   expect(ticked()).toEqual(['asked']);
+});
+
+test('what an account owes on another day is asked for again where its counter didn’t say', async () => {
+  const query = vi.fn(async () => [contract('asked', 3)]);
+  const { store } = open('ContractBuy', query);
+  store.offer({ accounts: [kept], ...bank });
+  query.mockRejectedValueOnce(new Error('没有应答'));
+  await expect(store.renew()).rejects.toThrow('没有应答');
+  await store.renew();
 });

@@ -149,9 +149,10 @@ export class CreditContractSelectStore implements ListSource {
     return watching;
   }
 
-  /** What counters keep to themselves, as it is now: interest of another day is owed. */
-  renew(): Promise<void> {
-    return this.query();
+  /** What counters keep to themselves, as it is now: interest of another day is owed. It rejects when one doesn't say. */
+  async renew(): Promise<void> {
+    const fault = await this.query();
+    if (fault) throw new Error(fault);
   }
 
   open(target: SourceTarget) {
@@ -189,18 +190,24 @@ export class CreditContractSelectStore implements ListSource {
     return !this.isBuy || !stkcode || (row[F.FN_STKCODE] === stkcode && row[F.FN_MARKET] === market);
   }
 
-  private async query(): Promise<void> {
+  /** Answers why some of them are not known. */
+  private async query(): Promise<string> {
     const asked = ++this.asked;
     const accounts = this.wish.accounts.filter(isKept);
-    if (!accounts.length) return this.target?.tell('');
+    if (!accounts.length) {
+      this.target?.tell('');
+      return '';
+    }
     const answers = await Promise.allSettled(accounts.map((account) => this.host.query(account, this.isBuy)));
-    if (asked !== this.asked) return;
+    if (asked !== this.asked) return '';
     const failed = answers.find((answer) => answer.status === 'rejected');
     for (const [at, answer] of answers.entries()) {
       if (answer.status === 'fulfilled') this.queried.set(textOf(accounts[at]!.projectid), answer.value);
     }
     this.list();
-    this.target?.tell(failed ? `合约查询失败：${failed.reason instanceof Error ? failed.reason.message : ''}` : '');
+    const fault = failed ? `合约查询失败：${failed.reason instanceof Error ? failed.reason.message : ''}` : '';
+    this.target?.tell(fault);
+    return fault;
   }
 
   private describe(name: string): ListDescription<SearchFilterKey> {

@@ -187,6 +187,12 @@ export class PublicFundSubscription {
     return this.quetoInfo ? perfBen(this.quetoInfo.detail) : '';
   }
 
+  /** Another day has begun. A computer that has just woken up has no line yet: it rejects, to be asked again. */
+  async renew(): Promise<void> {
+    await this.load();
+    if (this.fault) throw new Error(this.fault);
+  }
+
   /** What was told of another product, or for another client, is none of this one's. */
   async load(): Promise<void> {
     const turn = ++this.asked;

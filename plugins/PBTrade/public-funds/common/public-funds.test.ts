@@ -125,3 +125,18 @@ test('how much one account gives back of a fund isn’t what the next one does',
   await store.redeem({ projectid: '1013', stkcode: '000011' });
   expect(store.form.values.projectid).toBe('');
 });
+
+test('what a product takes on another day is asked for again where it didn’t come', async () => {
+  const told: Told = { errcode: 0, errmsg: '', data: [{ prodStatus: '0' }], more: [] };
+  const ask = vi.fn(async () => told);
+  const store = new PublicFundSubscription({
+    ...{ ask, account: () => ({}) as never, holding: () => undefined },
+    ...{ serves: () => true, search: () => [], order: async () => {} },
+  });
+  await store.renew();
+  store.form.set({ stock: { market: 'W', stkcode: '000011', name: '', stktype: 'W' } as never, projectid: 1011 });
+  ask.mockResolvedValueOnce({ errcode: -1, errmsg: '没有应答', data: [], more: [] });
+  await expect(store.renew()).rejects.toThrow('没有应答');
+  await store.renew();
+  expect(store.queryQuetoSucceed).toBe(true);
+});

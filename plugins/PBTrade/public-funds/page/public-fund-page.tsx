@@ -62,7 +62,7 @@ const storeOf = perUser(() => {
     search: (text) => CacheStore.searchStocks(text, { limit: 50, filter: ({ market }) => market === marketType.CW }),
   });
   // what a product takes from each client, and whether it does, may be another today
-  dayLists.add(() => store.load());
+  dayLists.add(() => store.renew());
   return store;
 });
 
