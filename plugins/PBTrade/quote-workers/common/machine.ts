@@ -109,17 +109,23 @@ export class Machine implements Disposable {
    * would ever get one.
    */
   repeat(): void {
-    const { connect, client, waitsSince } = this;
+    const { connect, waitsSince } = this;
     // it is asked for as soon as there is a line again
-    if (connect.isOffline) return;
-    if (waitsSince !== undefined && client.clock.passed() - waitsSince < PATIENCE) return;
+    if (connect.isOffline || this.isAwaited) return;
     this.reQuery();
     if (waitsSince !== undefined) this.receive(failure(QuoteResult.RET_TIMEOUT));
   }
 
   /** Asks for what pushes don't bring. They go on whatever becomes of it, so that nobody hears of a failure. */
   refresh(): void {
-    if (!this.connect.isOffline && this.waitsSince === undefined) this.send(true);
+    if (this.connect.isOffline || this.isAwaited) return;
+    this.connect.forget(this.clientSeq);
+    this.send(true);
+  }
+
+  private get isAwaited(): boolean {
+    const { client, waitsSince } = this;
+    return waitsSince !== undefined && client.clock.passed() - waitsSince < PATIENCE;
   }
 
   /** Another day has begun, and nothing may have been pushed yet. */

@@ -243,6 +243,10 @@ it('asks once for the price limits of another day, which pushes do not bring, an
   expect([told.some((one) => 'error' in one), line().take()]).toEqual([false, []]);
   await clock.advanceAsync(30_001);
   push('20240108091534000');
+  expect(line().take()).toHaveLength(1);
+  // that one never gets an answer
+  await clock.advanceAsync(30_001);
+  push('20240108091604000');
   const [again] = line().take();
   line().answer(again!, at('20240105150000000', { name: '银行' }));
   await clock.advanceAsync(30_001);
