@@ -313,6 +313,15 @@ describe('popups', () => {
     expect([await answers(), await dialogs()]).toEqual(['重启 true', 0]);
   });
 
+  it('nor is the next Enter of who goes on by Enter, where the question says that nothing has asked for it', async () => {
+    await page.getByLabel('数量').focus();
+    await press('3', 'Enter');
+    await expect.poll(dialogs, { interval: 10 }).toBe(1);
+    await press('Enter');
+    await page.getByText('刚才的操作未执行').waitFor();
+    expect([await answers(), await dialogs()]).toEqual(['下单', 1]);
+  });
+
   it('a message can be closed while a dialog is open', async () => {
     await button('toast').click();
     await button('消息框').click();

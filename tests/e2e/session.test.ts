@@ -5,6 +5,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { CONTENT_FILES } from '../../base/backend/common/content-files';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
+import { READING } from '../../base/core/common/presses';
 import { PRACTICE_PASSWORD } from '../../practice/common/seed-users';
 import { connect } from '../../practice/node/test-terminal';
 import { type Practice, startPractice } from './firm';
@@ -218,6 +219,8 @@ it('asks a user to log in again whom the firm has forgotten, and nothing looks a
   await main.getByText('当前登录已失效，交易系统可能已重启').waitFor();
   expect(await light.innerText()).toContain('登录已失效，请重新登录');
   await main.getByText('登录已失效，列表不再更新，请重新登录').first().waitFor();
+  // sooner nobody has read it
+  await main.waitForTimeout(READING);
   await main.keyboard.press('Enter');
   await main.locator('.list-tools:visible').getByRole('button', { name: '导出' }).click();
   // who reads the file doesn't see the list

@@ -1,8 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { useLayoutEffect, useState } from 'react';
+import { useState } from 'react';
 import type { CenterName } from '../../../core/common/vocabulary/enums';
 import { Button, Dialog, FormRow, RadioGroup, TextField } from '../../../ui/page/kit';
-import { changedByItself } from '../../../ui/page/kit/dialog-keys';
 import { type Login, type LoginQuestion, missingFileNotice } from '../../common/login/login';
 import type { PageContext } from '../page-context';
 
@@ -15,7 +14,12 @@ export const Questions = observer(({ login, context }: { login: Login; context: 
     case 'centre':
       return <CentreChooser question={question} />;
     case 'multiLogin':
-      return <MultiLogin question={question} login={login} />;
+      // its yes ends what runs in the session elsewhere
+      return (
+        <Dialog title="提示" height={200} comesByItself onConfirm={login.loginAnyway} onClose={login.closeQuestion}>
+          {question.message}
+        </Dialog>
+      );
     case 'newPassword':
       return <NewPassword question={question} login={login} />;
     case 'problem':
@@ -30,28 +34,13 @@ export const Questions = observer(({ login, context }: { login: Login; context: 
   }
 });
 
-/** Its yes ends what runs in the session elsewhere. */
-function MultiLogin({ question, login }: { question: Question<'multiLogin'>; login: Login }) {
-  useUnread();
-  return (
-    <Dialog title="提示" height={200} onConfirm={login.loginAnyway} onClose={login.closeQuestion}>
-      {question.message}
-    </Dialog>
-  );
-}
-
-/** It comes while the login goes on: who presses Enter once more in that moment hasn't read it. */
-function useUnread(): void {
-  useLayoutEffect(() => changedByItself(false), []);
-}
-
 function CentreChooser({ question }: { question: Question<'centre'> }) {
   const [centre, setCentre] = useState<CenterName>('northCentre');
-  useUnread();
   return (
     <Dialog
       title={question.title}
       height={200}
+      comesByItself
       onConfirm={() => question.answer(centre)}
       onClose={() => question.answer(undefined)}
     >

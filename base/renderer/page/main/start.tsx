@@ -66,7 +66,7 @@ processLog.info('启动路径：', bridge.appPaths['resource']);
 
 leaveWakingPresses();
 const session = startSession(bridge, client, {
-  showMessage: (title, text) => void confirm({ title, message: text, cancelText: '' }),
+  showMessage: (title, text) => void confirm({ title, message: text, cancelText: '', comesByItself: true }),
   loadSettings: (uid) => host.privateStorage.init(uid),
   refreshMenu: () => void host.menus.getSysMenu(true, false, true),
 });

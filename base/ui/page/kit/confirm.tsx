@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { Dialog } from './dialog';
+import { Dialog, type DialogProps } from './dialog';
 import { showLayer } from './layers';
 
-export interface ConfirmOptions {
+export interface ConfirmOptions extends Pick<DialogProps, 'comesByItself'> {
   message: ReactNode;
   title?: string;
   confirmText?: string;

@@ -8,7 +8,7 @@ import {
 } from 'react';
 import { Emitter } from '../../../core/common/lifecycle';
 import { PanelContext } from '../../../core/page/panel';
-import { hasBounced, takeKeys } from './dialog-keys';
+import { changedByItself, hasBounced, takeKeys } from './dialog-keys';
 import { enterField } from './text-field';
 
 // What every dialog is: a box above the page, with the focus inside for as long as it is shown. What was pressed before
@@ -34,6 +34,8 @@ export interface DialogFrameProps extends Omit<ComponentProps<'dialog'>, 'onCanc
   focusesField?: boolean;
   /** It came by itself beside what the user types in: neither the focus nor any click is kept from that. */
   keepsFocus?: boolean;
+  /** Nothing that its user has pressed has asked for it: an Enter that comes before he can have read it answers nothing. */
+  comesByItself?: boolean;
   /** Only whoever has taken the keys already leaves these out. */
   onEnter?(): void;
   onEscape?(): void;
@@ -46,6 +48,7 @@ export function DialogFrame(props: DialogFrameProps) {
     isHidden = false,
     focusesField = false,
     keepsFocus = false,
+    comesByItself = false,
     onEnter,
     onEscape,
     children,
@@ -61,8 +64,9 @@ export function DialogFrame(props: DialogFrameProps) {
   useLayoutEffect(() => {
     if (isHidden || !takesKeys) return;
     const keys = takeKeys({ onEnter: pressEnter, onEscape: pressEscape, box: () => ref.current });
+    if (comesByItself) changedByItself(false);
     return () => keys.dispose();
-  }, [ref, isHidden, takesKeys]);
+  }, [ref, isHidden, takesKeys, comesByItself]);
 
   useLayoutEffect(() => {
     if (isHidden) return;

@@ -1,9 +1,9 @@
 import { type ReactNode, useId } from 'react';
 import { Button } from './button';
-import { DialogFrame } from './dialog-frame';
+import { DialogFrame, type DialogFrameProps } from './dialog-frame';
 import { Icon } from './icons';
 
-export interface DialogProps {
+export interface DialogProps extends Pick<DialogFrameProps, 'comesByItself'> {
   title: ReactNode;
   children: ReactNode;
   width?: number;
@@ -24,7 +24,7 @@ export interface DialogProps {
 /** A dialog over the page for as long as it is rendered. The focus stays inside and goes back where it was. */
 export function Dialog(props: DialogProps) {
   const { title, children, width = 432, height, onConfirm, confirmText = '确认', canConfirm = true, busy } = props;
-  const { onClose, cancelText = '取消', footer } = props;
+  const { onClose, cancelText = '取消', footer, comesByItself } = props;
   const name = useId();
   return (
     <DialogFrame
@@ -32,6 +32,7 @@ export function Dialog(props: DialogProps) {
       style={{ width, height }}
       aria-labelledby={name}
       focusesField
+      comesByItself={comesByItself}
       onEnter={() => canConfirm && !busy && onConfirm?.()}
       onEscape={() => onClose?.()}
     >

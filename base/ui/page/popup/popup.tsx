@@ -5,7 +5,7 @@ import type { Disposable } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { deciding, onTrue } from '../../common/popup/deciding';
 import { named, type PopupPress, type PopupRules, PopupState } from '../../common/popup/popup-state';
-import { takeKeys } from '../kit/dialog-keys';
+import { changedByItself, takeKeys } from '../kit/dialog-keys';
 import { showLayer } from '../kit/layers';
 import { toast } from '../kit/toast';
 import { showMessage } from '../messages/messages';
@@ -19,6 +19,8 @@ export interface PopupOptions<Content = unknown> extends PopupRules<Content>, Po
   /** No other popup opens meanwhile, unless that is forced to. */
   occupy?: boolean;
   force?: boolean;
+  /** Nothing that its user has pressed has asked for it: an Enter that comes before he can have read it answers nothing. */
+  comesByItself?: boolean;
 }
 
 /** How long one that is `animated` fades, in ms. */
@@ -51,6 +53,7 @@ export class OpenPopup {
     }
     // at once, not when it is drawn: a key that comes meanwhile isn't for what lies below, nor for what nobody has read
     this.takeKeys();
+    if (options.comesByItself) changedByItself(false);
     if (options.occupy) occupy(true);
     this.removeLayer = showLayer(
       <PopupView

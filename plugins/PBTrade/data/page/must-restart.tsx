@@ -9,6 +9,7 @@ export function mustRestart(): void {
     buttons: ['确定'],
     closable: false,
     force: true,
+    comesByItself: true,
     onBtnClick(index) {
       // a new page begins with a login
       if (index === 0 || index === 'enter') location.reload();

@@ -10,6 +10,7 @@ const captions: Readonly<Record<string, string>> = {
 export function onWorkerFailReload(_event: unknown, { name }: { name: string }): void {
   Popup.show({
     ...{ title: '提示', buttons: ['确定', '取消'], closable: false, force: true, icon: StandardIcon.error },
+    comesByItself: true,
     content: `${captions[name] ?? name}线程启动失败，请重新登录`,
     async onBtnClick(press) {
       return press === 1 || (await mainRestart());

@@ -126,7 +126,7 @@ function stillRunning({ closeSystem }: Leaving, rows: LeaveQuestion['rows']): Le
 export function checkFixUserFilter(): void {
   if (numberOf(User.VELTA_FIX_USER_FILTER) !== 1) return;
   Popup.show({
-    ...{ title: '提示', buttons: ['确认'], force: true, onBtnClick: () => true },
+    ...{ title: '提示', buttons: ['确认'], force: true, comesByItself: true, onBtnClick: () => true },
     content: '下挂账号流水总数过多，交易菜单仅加载非终态流水，请通过【查询】【交易流水】菜单查看全量流水',
   });
 }
@@ -134,7 +134,7 @@ export function checkFixUserFilter(): void {
 export function checkInitFinished(): void {
   if (numberOf(User.VELTA_SYS_INIT_STATUS['stkinitstatus']) === 1) return;
   Popup.show({
-    ...{ title: '登录提示', buttons: ['退出登录', '仍然继续'], closable: false, force: true },
+    ...{ title: '登录提示', buttons: ['退出登录', '仍然继续'], closable: false, force: true, comesByItself: true },
     content: '系统尚未进行早盘初始化，部分行情、账户数据存在差异，初始化完成后需要进行终端重启进行数据同步。',
     async onBtnClick(press) {
       return press === 1 || (await mainRestart());

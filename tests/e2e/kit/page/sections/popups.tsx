@@ -130,8 +130,10 @@ export default function Popups() {
         <TextField
           aria-label="数量"
           onChange={({ target }) => {
-            const ask = async () => note('重启', await confirm({ message: '系统出现异常，是否重启？' }));
+            const ask = async (comesByItself = false) =>
+              note('重启', await confirm({ message: '系统出现异常，是否重启？', comesByItself }));
             if (target.value === '1') setTimeout(ask, 200);
+            if (target.value === '3') setTimeout(ask, 400, true);
             if (target.value === '2') setTimeout(askWithText, 200);
           }}
           onKeyDown={({ key }) => key === 'Enter' && note('下单')}
