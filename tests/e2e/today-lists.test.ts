@@ -156,6 +156,9 @@ it('says how many messages are new, until the user has read them', async () => {
   const unread = async () => Number((await main.getByTitle('消息', { exact: true }).innerText()).replace(/\D/g, ''));
   await open('消息');
   await main.getByPlaceholder('消息备注查找').fill('成交100');
+  // those of the tests before may be on their way; what is ordered at the lowest price isn't matched
+  const matched = () => [...practice.exchange.orders.values()].filter(({ stkcode }) => stkcode !== '600005');
+  await until('the messages of before', async () => (await rows()).length === matched().length);
   const before = await unread();
   place('600001', USER);
   await until('the match', async () => (await unread()) === before + 1 && (await rows()).length > 0);
