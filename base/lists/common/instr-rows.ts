@@ -10,6 +10,7 @@ import {
 } from '../../core/common/trade/flow-point';
 import {
   algoStatusText,
+  basketNameOf,
   getBondQuoteType,
   instrNumber,
   instrSourceText,
@@ -18,7 +19,6 @@ import {
 } from '../../core/common/trade/instr-texts';
 import { isFtMarket } from '../../core/common/trade/markets';
 import { calcMinstrStatus } from '../../core/common/trade/multi-instr';
-import { OriParamValue } from '../../core/common/trade/ori-param-value';
 import { getBsflagColor, getBsflagName, getStkName } from '../../core/common/trade/record-display';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import { isHKMarket } from '../../core/common/trade/security-kinds';
@@ -158,7 +158,7 @@ export function instrGroupValues(host: RowHost) {
       for (const field of [F.FN_INSTRAMT, F.FN_MATCHAMT])
         group[field] = isUnsummed ? '' : add(0, ...members.map(yuanOf(host, field)));
     }
-    const basket = basketOf(group);
+    const basket = basketNameOf(group);
     return {
       ...group,
       ...Object.fromEntries(ofWhole.map((field) => [field, values[field]!(group)])),
@@ -188,17 +188,6 @@ const ofWhole = [
   ],
   F.FN_EX_FUNDACCT,
 ];
-
-const SALE = 'Sale';
-
-/** What is sold out of all holdings, or out of a scheme's, belongs to no basket that was drawn up. */
-function basketOf(group: TradeRow): { id: unknown; name: unknown } {
-  const panel = OriParamValue.getVal(group[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
-  if (panel['opType'] !== SALE || textOf(panel['templetType']) !== '') {
-    return { id: group[F.FN_BASTKETID], name: group[F.FN_BASTKETNAME] || '组合指令' };
-  }
-  return panel['schemeid'] ? { id: panel['schemeid'], name: panel['schemename'] } : { id: '0', name: '总仓' };
-}
 
 /** What a basket's row adds up of its instructions. */
 export const instrGroupSums: readonly string[] = [

@@ -69,6 +69,15 @@ test('a basket shows what its instructions come to, and no price', () => {
 });
 
 test.each([
+  ['a sheet', { instrsource: 'I' }, { TradePanel: { local_group_no: '7', local_group_name: '红利' } }],
+  ['an order file', { instrsource: 'F', local_group_no: '7', local_group_name: '红利' }, {}],
+])('a basket from %s goes by the group that it was there', (_what, told, params) => {
+  const member = instr({ ...told, [F.FN_ORI_PARAM_VALUE_INSTR_STK]: JSON.stringify(params) });
+  const group = instrGroupValues(host)([member], {});
+  expect([group[F.FN_STKCODE], group[F.FN_STKNAME]]).toEqual(['7', '红利']);
+});
+
+test.each([
   ['comes to yuan', 0.9, 1900],
   ['comes to nothing that could be told before the day’s rate is there', 0, ''],
 ])('a basket with shares from Hong Kong %s', (_what, rate, sum) => {

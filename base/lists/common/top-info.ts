@@ -2,6 +2,7 @@ import { safeJSONParse } from '../../core/common/json';
 import { LangUtil } from '../../core/common/lang';
 import type { OptionContract, TradeCache } from '../../core/common/trade/cache';
 import { isAlgoInstr } from '../../core/common/trade/instr-source';
+import { groupNameOf } from '../../core/common/trade/instr-texts';
 import { getInstrKeyID } from '../../core/common/trade/record-keys';
 import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
 import { businessProps } from '../../core/common/vocabulary/business-props';
@@ -33,7 +34,7 @@ export interface TopInfoHost {
 export function instrTopInfo(host: TopInfoHost, rows: readonly TradeRow[]): TopInfo {
   const [first] = rows;
   if (!first || rows.some((row) => getInstrKeyID(row) !== getInstrKeyID(first))) return [];
-  const isBasket = Boolean((first[F.FN_BASTKETID] && first[F.FN_BASTKETNAME]) || first[F.FN_LOCAL_GROUP_NO]);
+  const isBasket = Boolean((first[F.FN_BASTKETID] && first[F.FN_BASTKETNAME]) || groupNameOf(first).id);
   return [isBasket ? basketItems(rows) : [], algorithmItems(host, rows), chasedItems(first)].filter(
     (items) => items.length > 0,
   );
@@ -45,14 +46,15 @@ function basketItems(rows: readonly TradeRow[]): TopInfoItem[] {
   const [flag = ''] = flags;
   const isMixed = flags.size > 1 || flag === common_val;
   const types: Readonly<Record<string, string>> = Dict.price_type;
+  const group = groupNameOf(first);
   const items = [
     {
       label: '买卖方向',
       value: isMixed ? LangUtil.Lang('MIX_MODE') : (businessProps[flag]?.text ?? ''),
       colour: isMixed ? '' : (businessProps[flag]?.color ?? ''),
     },
-    { label: '代码', value: textOf(first[F.FN_BASTKETID] || first[F.FN_LOCAL_GROUP_NO]) },
-    { label: '代码名称', value: textOf(first[F.FN_BASTKETNAME] || first[F.FN_LOCAL_GROUP_NAME]) },
+    { label: '代码', value: textOf(first[F.FN_BASTKETID] || group.id) },
+    { label: '代码名称', value: textOf(first[F.FN_BASTKETNAME] || group.name) },
     { label: '组合名称', value: textOf(first['schemename']) || '无组合' },
     { label: '价格盘口', value: textOf(first[F.FN_EX_PRICETYPE_S]) || (types[textOf(first[F.FN_PRICETYPE])] ?? '') },
   ];

@@ -13,6 +13,8 @@ import { detailsOf, type TradeRow, textOf } from './row';
 // What an instruction reads as in the columns that no single field fills.
 
 const {
+  FN_BASTKETID,
+  FN_BASTKETNAME,
   FN_BSFLAG,
   FN_EX_PRICETYPE_S,
   FN_EX_SOURCE,
@@ -21,6 +23,8 @@ const {
   FN_INSTRSNO,
   FN_INSTRSOURCE,
   FN_INSTRSUBTYPE,
+  FN_LOCAL_GROUP_NAME,
+  FN_LOCAL_GROUP_NO,
   FN_MARKET,
   FN_ORI_PARAM_VALUE_INSTR_STK,
   FN_PARAMVALUESTK,
@@ -96,8 +100,37 @@ function priceTypeOf(row: TradeRow): string {
 
 /** What the order panel called the price type when the instruction was placed. */
 function storedPriceType(row: TradeRow): string {
-  const panel = OriParamValue.getVal(row[FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
+  const panel = panelOf(row);
   return textOf((Object.keys(panel).length ? panel : row)[FN_EX_PRICETYPE_S]);
+}
+
+const panelOf = (row: TradeRow) =>
+  OriParamValue.getVal(row[FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
+
+// Basket
+
+const SALE = 'Sale';
+
+export interface BasketName {
+  readonly id: unknown;
+  readonly name: unknown;
+}
+
+/** The group of an order file, or of a sheet, that became one basket. */
+export function groupNameOf(instr: TradeRow): BasketName {
+  const isImported = textOf(instr[FN_INSTRSOURCE]) === instrSource.instrImport;
+  const { [FN_LOCAL_GROUP_NO]: id, [FN_LOCAL_GROUP_NAME]: name } = isImported ? panelOf(instr) : instr;
+  return { id, name };
+}
+
+/** What is sold out of all holdings, or out of a scheme's, belongs to no basket that was drawn up. */
+export function basketNameOf(instr: TradeRow): BasketName {
+  const panel = panelOf(instr);
+  if (panel['opType'] === SALE && textOf(panel['templetType']) === '') {
+    return panel['schemeid'] ? { id: panel['schemeid'], name: panel['schemename'] } : { id: '0', name: '总仓' };
+  }
+  const group = groupNameOf(instr);
+  return { id: group.id || instr[FN_BASTKETID], name: group.name || instr[FN_BASTKETNAME] || '组合指令' };
 }
 
 // Quote type

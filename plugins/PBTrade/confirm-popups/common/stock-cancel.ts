@@ -1,11 +1,11 @@
 import {
   add,
+  basketNameOf,
   cardNameOf,
   collaTransfer,
   Dict,
   PBDicts as F,
   filterCombineFunc,
-  filterFileFunc,
   filterHedgeFunc,
   getInstrKeyID,
   instr_sub_type_const,
@@ -70,7 +70,7 @@ export const stockCancel: PopupLooks = {
 export function basketValues(views: readonly TradeRow[], ...summed: readonly string[]): TradeRow {
   const [first = {}] = views;
   const plain = Object.entries(first).filter(([, value]) => typeof value !== 'object');
-  const isFile = filterFileFunc(first);
+  const { id, name } = basketNameOf(first);
   const common = (field: string) => {
     const all = new Set(views.map((view) => view[field]));
     return { [field]: all.size > 1 ? Lang('MIX_MODE') : first[field] };
@@ -78,8 +78,7 @@ export function basketValues(views: readonly TradeRow[], ...summed: readonly str
   const sumOf = (field: string) => views.reduce((sum, view) => add(sum, numberOf(view[field]) || 0), 0);
   return {
     ...Object.fromEntries(plain),
-    [F.FN_STKCODE]: first[isFile ? F.FN_LOCAL_GROUP_NO : F.FN_BASTKETID] ?? '',
-    [F.FN_STKNAME]: first[isFile ? F.FN_LOCAL_GROUP_NAME : F.FN_BASTKETNAME] || '组合指令',
+    ...{ [F.FN_STKCODE]: id ?? '', [F.FN_STKNAME]: name },
     ...{ ...common(F.FN_BSFLAG_S), ...common(F.FN_INSTR_PRICE_TYPE_S), [F.FN_INSTRPRICE]: '' },
     ...Object.fromEntries(summed.map((field) => [field, sumOf(field)])),
     ...{ [F.FN_SECUID]: '', [F.FN_REMARK]: '' },
