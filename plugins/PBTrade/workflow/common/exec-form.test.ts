@@ -118,6 +118,8 @@ test.each([
   ['waits for its dealer', {}, true],
   ['is partly ordered', { FN_EX_INSTRSTATUS: '06' }, true],
   ['is ordered', { FN_EX_INSTRSTATUS: '06', orderqty: 1000 }, false],
+  ['is for an amount, and waits for an approver', { FN_EX_INSTRSTATUS: '03', instrqty: 0 }, true],
+  ['is for an amount, and ordered', { FN_EX_INSTRSTATUS: '08', instrqty: 0 }, false],
   ['was left to an algorithm', { FN_EX_INSTRSTATUS: '06', FN_EX_SOURCE: ['algo'] }, false],
   ['had its cancel answered', { FN_EX_INSTRSTATUS: '06', FN_EX_CURRENT_INSTROPERTYPE: '3' }, false],
 ])('an instruction that %s', (_, over: TradeRow, isOpen) => {

@@ -25,7 +25,7 @@ import { execFieldsOf, getTradeType } from './exec-types';
 import { type OtherSideField, otherSideOf, otherSideValue, untoldOf } from './other-side';
 
 const { instr_algo_status } = Constants;
-const { NotApprove, NotExec } = instr_status_const;
+const { NotApprove, NotExec, OrderFail } = instr_status_const;
 
 export type ExecField = typeof F.FN_INSTRPRICE | typeof F.FN_INSTRQTY;
 
@@ -86,6 +86,8 @@ export function canExecInstr(row: TradeRow, minbuyqty = 0): boolean {
   if (type === operation.AddOrder && !isUnderWay) {
     return numberOf(row[F.FN_MATCHQTY]) !== wanted && (left === 0 || left >= minbuyqty);
   }
+  // an amount has no quantity of which something could be left
+  if (!wanted) return state === NotApprove || state === OrderFail;
   return wanted !== ordered && (isQtyCanModify(row) ? wanted : left) >= minbuyqty;
 }
 
