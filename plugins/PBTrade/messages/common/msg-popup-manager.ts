@@ -295,9 +295,14 @@ export class PBMsgPopupManager implements Disposable {
     const { session, day } = this;
     const won = await this.host.loadAllotments();
     if (session !== this.session) return true;
-    const due = getPayAmountFundInfo(won, this.host.cache.getAsset());
-    if (!due.length) return true;
+    const { cache } = this.host;
+    const { notices } = cache;
+    const due = getPayAmountFundInfo(won, cache.getAsset());
     const rows = due.map((one) => paymentNotice(one, day));
+    const kids = new Set(rows.map((row) => textOf(row[F.FN_KID])));
+    // what was owed by an earlier answer is no news any more
+    notices.read([...notices.rows.keys()].filter((kid) => kid.startsWith('payment-') && !kids.has(kid)));
+    if (!due.length) return true;
     this.tip(rows);
     const line = paymentLine(due);
     // several are read in the list

@@ -138,6 +138,30 @@ test('who stays on overnight hears in the morning what the day brings: at midnig
   expect(host.tellTips.mock.calls.slice(2).map(([{ newStockList }]) => newStockList.length)).toEqual([1]);
 });
 
+test('who has read at midnight what an account owes hears in the morning that it is more', async () => {
+  const { manager, clock, notices, host } = running();
+  host.sendNotice.mockImplementation((_topic, _subType, rows) => notices.receive(rows));
+  const account = { fundacct: 'A', projectid: 1 };
+  const won = { fundacct: 'A', payamt: 1, hitqty: 500, orderprice: 10 };
+  const news = () => [...notices.rows.keys()].filter((kid) => kid.startsWith('payment') && notices.isNews(kid)).length;
+  let all = [won];
+  Object.assign(host, { hasMenu: () => true, loadAllotments: async () => all });
+  Object.assign(host.cache, { getAsset: () => [account] });
+  const newsAt = async (day: number, hour: number, minute: number) => {
+    clock.advance(new Date(2027, 0, day, hour, minute).getTime() - clock.now());
+    await settle();
+    return news();
+  };
+  manager.init();
+  expect(await newsAt(2, 0, 5)).toBe(1);
+  notices.read();
+  all = [won, won];
+  expect(await newsAt(2, 8, 50)).toBe(1);
+  // what was told before doesn't stay beside it
+  all = [won];
+  expect(await newsAt(3, 8, 50)).toBe(1);
+});
+
 test('today’s issues are told though the firm doesn’t say what can be put back, and once more when it does', async () => {
   const { clock, host } = running(undefined, [told([], 7), told([], 7), told([{ stkid: 'x' }])]);
   for (let round = 0; round < 5; round++) {

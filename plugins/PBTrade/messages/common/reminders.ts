@@ -141,9 +141,10 @@ const paymentText = ({ fundname, projectname, payAmount }: PaymentDue) =>
 export const hasOwnLine = (kid: string): boolean => /^(expiry|payment)-/.test(kid);
 
 export function paymentNotice(due: PaymentDue, today: string): TradeRow {
-  const { fundid, projectid } = due;
+  const { fundid, projectid, payAmount } = due;
   return {
-    [F.FN_KID]: `payment-${today}-${textOf(projectid)}`,
+    // another amount is news, even to who has read the one before
+    [F.FN_KID]: `payment-${today}-${textOf(projectid)}-${payAmount}`,
     [F.FN_TITLE]: Dict.notice_sub_type[IPO_PAY_AMOUNT],
     [F.FN_NOTICE_SUB_TYPE]: IPO_PAY_AMOUNT,
     [F.FN_FUNDID]: fundid,
