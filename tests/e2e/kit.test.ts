@@ -313,9 +313,12 @@ describe('popups', () => {
     expect([await answers(), await dialogs()]).toEqual(['重启 true', 0]);
   });
 
-  it('nor is the next Enter of who goes on by Enter, where the question says that nothing has asked for it', async () => {
+  it.each([
+    ['a question', '3'],
+    ['a popup', '4'],
+  ])('nor is the next Enter of who goes on by Enter, where %s says that nothing has asked for it', async (_, typed) => {
     await page.getByLabel('数量').focus();
-    await press('3', 'Enter');
+    await press(typed, 'Enter');
     await expect.poll(dialogs, { interval: 10 }).toBe(1);
     await press('Enter');
     await page.getByText('刚才的操作未执行').waitFor();

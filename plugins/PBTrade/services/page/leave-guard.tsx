@@ -51,9 +51,9 @@ function QuestionBody({ text, rows }: Pick<LeaveQuestion, 'text' | 'rows'>) {
 }
 
 /** Above everything, whatever else is open. */
-async function agrees({ title, ...question }: LeaveQuestion): Promise<boolean> {
+async function agrees({ title, ...question }: LeaveQuestion, comesByItself = false): Promise<boolean> {
   const { idx } = await Popup.showAsync({
-    ...{ title, buttons: buttons(), force: true, className: 'leave-popup', onBtnClick: () => true },
+    ...{ title, buttons: buttons(), force: true, comesByItself, className: 'leave-popup', onBtnClick: () => true },
     content: <QuestionBody {...question} />,
   });
   return idx === 0 || idx === 'enter';
@@ -81,7 +81,8 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
   });
   if (question && !(await agrees(question))) return false;
   const left = await StopStrategyAndLogout(leaving);
-  return !left.length || agrees(stillRunning(leaving, left));
+  // an Enter too many of the first question would leave what is in the market alone
+  return !left.length || agrees(stillRunning(leaving, left), true);
 }
 
 /** Saves what the user has set, and ends chases and hedges. Says what could not be ended. */

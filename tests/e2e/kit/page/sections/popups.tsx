@@ -133,7 +133,16 @@ export default function Popups() {
             const ask = async (comesByItself = false) =>
               note('重启', await confirm({ message: '系统出现异常，是否重启？', comesByItself }));
             if (target.value === '1') setTimeout(ask, 200);
+            const warn = () =>
+              Popup.show({
+                ...{ title: '重启', buttons: ['重启'], comesByItself: true },
+                onBtnClick() {
+                  note('重启 true');
+                  return true;
+                },
+              });
             if (target.value === '3') setTimeout(ask, 400, true);
+            if (target.value === '4') setTimeout(warn, 400);
             if (target.value === '2') setTimeout(askWithText, 200);
           }}
           onKeyDown={({ key }) => key === 'Enter' && note('下单')}
