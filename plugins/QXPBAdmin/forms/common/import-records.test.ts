@@ -79,12 +79,13 @@ test('only what was refused goes out again, and nothing after its user has left'
 });
 
 test.each([
-  ['5', [], '占比“5”没有百分号，请写成“5%”'],
-  ['5%', ['0.05'], ''],
-  ['0.05', ['0.05'], ''],
-])('a share of %s where percents are filled in', async (text, taken, fault) => {
+  ['5', '2', [], '占比“5”没有百分号，请写成“5%”'],
+  ['5%', '2', ['0.05'], ''],
+  ['0.05', '2', ['0.05'], ''],
+  ['130', '0', ['130'], ''],
+])('a share of %s in percents, which the firm keeps by %s digits less', async (text, scale, taken, fault) => {
   const sent: unknown[] = [];
-  const share: LbminField = { ...inputs[0]!, ctrlstyles: { scale: '2', suffixmsg: '%' } };
+  const share: LbminField = { ...inputs[0]!, ctrlstyles: { scale, suffixmsg: '%' } };
   const column = { fieldname: 'share', displayname: '占比' };
   const spec = importOf('a', { callid: 7 }, [column], {
     ...{ dicts, inputs: [share], isLeft: () => false },

@@ -70,8 +70,8 @@ function stored(text: string, { ctrltype, ctrlstyles = {}, ...field }: LbminFiel
   const unit = percent || '';
   if (Number(ctrlstyles['max']) && shown > Number(ctrlstyles['max'])) return `大于${textOf(ctrlstyles['max'])}${unit}`;
   if (textOf(ctrlstyles['min']) && shown < Number(ctrlstyles['min'])) return `小于${textOf(ctrlstyles['min'])}${unit}`;
-  // a 5 below "%" is meant as five of a hundred, and would be five hundred
-  if (!percent && textOf(ctrlstyles['suffixmsg'] ?? field['suffixmsg']) === '%' && shown > 100)
+  // a 5 below "%" is meant as five of a hundred, and would be five hundred where the firm keeps fractions
+  if (scale && !percent && textOf(ctrlstyles['suffixmsg'] ?? field['suffixmsg']) === '%' && shown > 100)
     return `没有百分号，请写成“${digits}%”`;
   return { value };
 }
