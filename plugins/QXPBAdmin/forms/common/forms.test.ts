@@ -570,6 +570,28 @@ test('each question of a page is its own: its next pages are asked for there, an
   ]);
 });
 
+test('after a question that failed, a record is not looked up by the one before it with the conditions of the other', async () => {
+  const query = { caption: '查询', funcid: 1 };
+  const page = writtenPage({ key: 'a', title: 'a', columns: [{ fieldname: 'id' }], query });
+  const asked: unknown[] = [];
+  const store = new UniversalQueryStore(page, {
+    clock: { now: () => 0 },
+    async call(funcid, { status }) {
+      asked.push([funcid, status]);
+      return { errcode: funcid - 1, errmsg: '', data: [[{ id: 1 }]] };
+    },
+  });
+  const search = store.searchAction!;
+  await store.doFormAction(search, { status: '1' });
+  await store.doFormAction({ ...search, callid: 2 }, { status: '9' });
+  expect(await store.latest(store.rows[0]!)).toHaveProperty('refusal');
+  expect(asked).toEqual([
+    [1, '1'],
+    [2, '9'],
+    [2, '9'],
+  ]);
+});
+
 test('a field that the terminal has no control for keeps nothing from being saved, and its value', () => {
   const unknown = text('a', { ctrltype: 'z', allownull: '0' });
   expect(boxOf([unknown], {}).formVerify()).toBe(true);

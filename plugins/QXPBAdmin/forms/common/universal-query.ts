@@ -39,9 +39,10 @@ export class UniversalQueryStore {
   private keys = 0;
   /** The question that the rows answer. */
   private answered = '';
-  /** A page may have several. None where a change has told the rows: it can't be asked again. */
-  private question: FormAction | undefined;
-  /** The one that was asked last, whatever came of it. */
+  /**
+   * A page may have several: the one that was asked last, whatever came of it. None where a change has told the rows: it can't
+   * be asked again.
+   */
   private last: FormAction | undefined;
 
   constructor(
@@ -145,7 +146,6 @@ export class UniversalQueryStore {
       const asked = JSON.stringify(this.queryData);
       const isAgain = asked === this.answered;
       this.answered = asked;
-      this.question = one;
       this.take(answer, isAgain);
     });
     // the page went with its last record: what is left ends before it
@@ -160,7 +160,7 @@ export class UniversalQueryStore {
     const answer = await send(Number(one.callid), params, false);
     if (one.actiontype === '2' && !answer.errcode && answer.data.flat().length) {
       this.asked++;
-      this.question = this.last = undefined;
+      this.last = undefined;
       runInAction(() => this.take(answer));
     }
     return answer;
@@ -199,8 +199,8 @@ export class UniversalQueryStore {
 
   /** A record as the firm has it now, or why it can't be had: lists may be hours old, and what stands there is saved whole. */
   async latest(row: TradeRow): Promise<{ readonly row: TradeRow } | { readonly refusal: string }> {
-    if (!this.question) return { row };
-    await this.doFormAction(this.question, {}, false);
+    if (!this.last) return { row };
+    await this.again();
     if (this.fault) return { refusal: `未能取得最新记录：${this.fault}` };
     const now = this.rows.find(({ kid }) => kid === row['kid']);
     return now ? { row: now } : { refusal: '该记录已不在列表中，请核对后再操作' };
