@@ -68,7 +68,7 @@ const trade: Entry = {
     { id: 'lists', label: '列表设置', content: () => <ListSettings /> },
     { id: 'algorithms', label: '参数设置', isShown: mayTurnOff, content: () => <AlgoDefaults /> },
     { id: 'risk', label: '风控设置', isShown: mayTurnOff, content: () => <RiskSetting /> },
-    { id: 'available', label: '可用校验', content: () => <AvailableCheckSettings /> },
+    { id: 'available', label: '账户可用校验设置', content: () => <AvailableCheckSettings /> },
     {
       ...{ id: 'workflow', label: '分发设置' },
       content: () => <WorkflowSettingPanel getAssets={workflowScreens.assets} assetEmptyTips="没有需要分发的产品" />,
