@@ -7,6 +7,7 @@ import {
   type ListDescription,
   mul,
   numberOf,
+  type RowAccount,
   type SharedFilterKey,
   type TradeRow,
   textOf,
@@ -71,13 +72,24 @@ export function flowList<Next>(host: FlowHost, flow: FlowDescription<Next>): Lis
   };
 }
 
-/** Counters know an account by their own number alone. */
+/** Counters know an account by their own number alone. Several products may have one in common: it is told as theirs. */
 export function withAccounts<Next>(host: FlowHost, ask: AskPage<Next>): AskPage<Next> {
   return async (next) => {
     const page = await ask(next);
-    const ids = new Map(host.accounts().map(({ exfundacct, projectid }) => [textOf(exfundacct), projectid]));
-    const known = (row: TradeRow) =>
-      textOf(row['projectid']) ? row : { ...row, projectid: ids.get(textOf(row['fund_account'])) };
+    const owners = new Map<string, RowAccount[]>();
+    for (const account of host.accounts()) {
+      const number = textOf(account.exfundacct);
+      if (number) owners.set(number, [...(owners.get(number) ?? []), account]);
+    }
+    const known = (row: TradeRow): TradeRow => {
+      const [owner, ...others] = owners.get(textOf(row['fund_account'])) ?? [];
+      if (textOf(row['projectid']) || !owner) return row;
+      if (!others.length) return { ...row, projectid: owner.projectid };
+      const all = (name: 'fundname' | 'projectname') =>
+        [...new Set([owner, ...others].map((one) => textOf(one[name])))].join('、');
+      const { custid, exfundacct } = owner;
+      return { ...row, custid, exfundacct, fundname: all('fundname'), projectname: all('projectname') };
+    };
     return { ...page, rows: page.rows.map(known) };
   };
 }

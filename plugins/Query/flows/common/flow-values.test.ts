@@ -1,4 +1,4 @@
-import type { ListDescription, TradeRow } from '@ob/trade';
+import { accountValues, type ListDescription, PBDicts, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { deliveries } from './deliveries';
 import { withAccounts } from './flow-list';
@@ -52,11 +52,23 @@ test.each<[string, ListDescription, TradeRow, TradeRow]>([
   expect({ ...view, ...list.adjust?.(view) }).toMatchObject(shown);
 });
 
-test('a row that names no account but its number at the counter has its owner', async () => {
-  const accounts = [{ projectid: 1, exfundacct: '881', fundname: '东岭1号', projectname: '普通' }];
-  const told = [{ fund_account: '881' }, { fund_account: '882' }, { fund_account: '881', projectid: 7 }];
-  const ask = withAccounts({ accounts: () => accounts } as unknown as FlowHost, async () => ({ rows: told }));
-  expect((await ask(undefined)).rows.map(({ projectid }) => projectid)).toEqual([1, undefined, 7]);
+test('a row that names no account but its number at the counter has its owner, or all that share it', async () => {
+  const accounts = [
+    { projectid: 1, exfundacct: '881', fundname: '东岭1号', projectname: '普通' },
+    { projectid: 2, exfundacct: '883', fundname: '东岭1号', projectname: '普通' },
+    { projectid: 3, exfundacct: '883', fundname: '东岭2号', projectname: '普通' },
+    { projectid: 4, exfundacct: '', fundname: '东岭3号', projectname: '未开户' },
+  ];
+  const told = [
+    ...[{ fund_account: '881' }, { fund_account: '882' }, { fund_account: '881', projectid: 7 }],
+    ...[{ fund_account: '883' }, { fund_account: '' }],
+  ];
+  const account = (projectid: unknown) => accounts.find((one) => one.projectid === projectid);
+  const host = { accounts: () => accounts, account } as unknown as FlowHost;
+  const { rows } = await withAccounts(host, async () => ({ rows: told }))(undefined);
+  expect(rows.map(({ projectid }) => projectid)).toEqual([1, undefined, 7, undefined, undefined]);
+  const nameOf = accountValues(host)[PBDicts.FN_FUNDNAME_PROJECTNAME]!;
+  expect(rows.map(nameOf)).toEqual(['东岭1号/普通', '/', '/', '东岭1号、东岭2号/普通', '/']);
 });
 
 test('a sum is in yuan: trades in Hong Kong count at their rate, and other currencies are left out and counted', () => {
