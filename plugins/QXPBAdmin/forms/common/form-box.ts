@@ -69,6 +69,7 @@ export class FormBox {
   private readonly held = new Map<string, readonly string[]>();
 
   private isMade = false;
+  private firstLinks: ReadonlyMap<string, LinkChange> | undefined;
   /** What today was when it was chosen; '' for other days. */
   private seenToday = '';
   /** What the defaults were then. */
@@ -248,7 +249,9 @@ export class FormBox {
   /** What choices mean for the fields that hang on them. */
   private get links(): ReadonlyMap<string, LinkChange> {
     // forms are made while they are drawn: what is kept then, before there is a value to follow, would hold for good
-    return this.isMade ? this.linksNow : this.allLinks();
+    if (this.isMade) return this.linksNow;
+    this.firstLinks ??= this.allLinks();
+    return this.firstLinks;
   }
 
   private get linksNow(): ReadonlyMap<string, LinkChange> {
