@@ -48,7 +48,10 @@ export function tick<N extends CheckNode>(
   const next = new Set(checked);
   if (!node || node.isLocked) return next;
   const seen = seenWith(tree, word);
-  const free = (isLinked ? branchOf(node) : [node]).filter(({ isLocked, key: one }) => !isLocked && seen.has(one));
+  const branch = isLinked ? branchOf(node) : [node];
+  // a branch that was found by its own name alone stands for all below it
+  const isAlone = !branch.some((one) => one !== node && seen.has(one.key));
+  const free = branch.filter(({ isLocked, key: one }) => !isLocked && (isAlone || seen.has(one)));
   const isAdding = free.some((one) => !checked.has(one.key));
   for (const one of free) {
     if (isAdding) next.add(one.key);

@@ -60,6 +60,9 @@ test('of menus that a search has left out none is given or taken away', () => {
   expect(changesAfter(tickAll(tree, all, false, 'm3'))).toEqual(['D3', 'A4']);
   expect(changesAfter(tick(tree, held, '1', true, 'm4'))).toEqual(['A4']);
   expect(['2', '1'].map((key) => changesAfter(tick(tree, all, key, true, 'm4')))).toEqual([[], []]);
+  // a branch that was looked for itself is given and taken away with all below it
+  const whole = tick(tree, held, '2', true, 'm2');
+  expect([whole, tick(tree, whole, '2', true, 'm2')].map(changesAfter)).toEqual([['A4'], ['D3', 'D2']]);
 });
 
 test('what was refused stays wanted, and what a colleague has granted meanwhile stays granted', () => {
