@@ -226,7 +226,10 @@ test('a reminder rings once, also after a start; the market’s morning news don
   expect([first.host.show.mock.calls.length, first.host.ring.mock.calls.length]).toEqual([1, 1]);
   const second = start();
   second.reminders.receive([reminder('R1'), reminder('R3')]);
-  expect(second.host.show.mock.calls).toEqual([[reminder('R3')]]);
+  expect(second.host.show.mock.calls).toEqual([[reminder('R3'), false]]);
+  // what others have to say can wait
+  second.reminders.receive([reminder('R3'), reminder('R4'), { msgid: 'M2', status: '1' }]);
+  expect(second.host.show.mock.calls.slice(1).map(([, isNow]) => isNow)).toEqual([true, false]);
 });
 
 test('who was reminded on a day off of what comes today hears of it today, unless he has heard it', async () => {
@@ -257,5 +260,5 @@ test('ten reminders are shown at once, and the next one when one is closed', () 
   reminders.receive(Array.from({ length: 11 }, (_, index) => reminder(`R${index}`)));
   expect(show).toHaveBeenCalledTimes(10);
   reminders.closed('R3');
-  expect(show).toHaveBeenLastCalledWith(reminder('R10'));
+  expect(show).toHaveBeenLastCalledWith(reminder('R10'), false);
 });

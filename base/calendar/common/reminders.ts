@@ -7,7 +7,8 @@ export interface ReminderHost {
   readonly settings: { getItem(key: string): unknown; setItem(key: string, value: unknown): void };
   /** Whether messages of its kind come up by themselves at all. */
   isWanted(message: TradeRow): boolean;
-  show(message: TradeRow): void;
+  /** `isNow`: its time has just come, and others can wait. */
+  show(message: TradeRow, isNow: boolean): void;
   /** Once, however many come together. */
   ring(messages: readonly TradeRow[]): void;
 }
@@ -29,7 +30,8 @@ export class CalendarReminders {
     const told = this.told(messages);
     const unheard = messages.filter((message) => !told.has(idOf(message)) && textOf(message['status']) !== '2');
     // what the market had to say before he came stands in the list
-    const due = this.isRunning ? unheard : unheard.filter((message) => message['eventid']);
+    const isNow = this.isRunning;
+    const due = isNow ? unheard : unheard.filter((message) => message['eventid']);
     this.isRunning = true;
     if (!unheard.length) return;
     this.host.settings.setItem(TOLD, { day: this.host.today(), ids: [...told, ...unheard.map(idOf)] });
@@ -37,7 +39,7 @@ export class CalendarReminders {
     this.host.ring(due);
     const before = this.timerNotifierList.slice(0, MOST);
     this.timerNotifierList = [...this.timerNotifierList, ...due.filter((message) => this.host.isWanted(message))];
-    this.fill(before);
+    this.fill(before, isNow);
   }
 
   /** One has been read, or its time is over: the next one has room. */
@@ -54,8 +56,10 @@ export class CalendarReminders {
     this.isRunning = false;
   }
 
-  private fill(before: readonly TradeRow[]): void {
-    for (const message of this.timerNotifierList.slice(0, MOST)) if (!before.includes(message)) this.host.show(message);
+  private fill(before: readonly TradeRow[], isNow = false): void {
+    for (const message of this.timerNotifierList.slice(0, MOST)) {
+      if (!before.includes(message)) this.host.show(message, isNow && Boolean(message['eventid']));
+    }
   }
 
   /** Of the days before only what may come again. */

@@ -40,13 +40,14 @@ const reminders = new CalendarReminders({
     const sounds = messages.map((message) => textOf(remindingOf(message)['sound']));
     playSound(sounds.find((sound) => sound !== 'none') ?? '');
   },
-  show(message) {
+  show(message, isNow) {
     const time = message['begintime'] ? formatHms(message['begintime']).slice(0, 5) : '';
     const begin = textOf(message['begindate']);
     // who is reminded a day before would take the hour for today's
     const day = begin > firmToday() ? writeDay(begin, 'MM-DD') : '';
     reminderStrip.show({
-      ...{ id: cardOf(idOf(message)), icon: isOfFund(message) ? 'fund' : 'calendar', rank: 1, stays: STAYS },
+      ...{ id: cardOf(idOf(message)), icon: isOfFund(message) ? 'fund' : 'calendar', stays: STAYS },
+      rank: isNow ? 2 : 1,
       ...{
         title: isOfFund(message) ? '基金消息' : '日历提醒',
         text: [day, time, textOf(message['title'])].filter(Boolean).join(' '),
