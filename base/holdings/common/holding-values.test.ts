@@ -13,10 +13,12 @@ function valuesOf(held: readonly TradeRow[], rates = { mid: 0 }, query = async (
   const changes = new Emitter<Iterable<TradeRow>>();
   const notes = new Emitter<boolean>();
   const quotes = new Emitter<TradeRow>();
+  const bonds = new Map<string, TradeRow>();
   const values = new HoldingValues({
     clock,
     cache: {
-      ...{ asset: () => undefined, stock: () => undefined, quote: () => undefined, bond: () => undefined },
+      ...{ asset: () => undefined, stock: () => undefined, quote: () => undefined },
+      bond: (_market: string, stkcode: string) => bonds.get(stkcode),
       getHKExchangeRate: () => rates,
     } as never,
     records: { all: () => held, onChange: changes.event, onNote: notes.event },
@@ -28,7 +30,7 @@ function valuesOf(held: readonly TradeRow[], rates = { mid: 0 }, query = async (
     },
     look: () => new Promise((resolve) => answers.push(resolve)),
   });
-  return { clock, answers, values, changes, quotes, notes };
+  return { clock, answers, values, changes, quotes, notes, bonds };
 }
 
 test('prices that come after a list was closed count as soon as it is opened again', async () => {
@@ -151,6 +153,21 @@ test('shares of Hong Kong have no value until the rate of the day is there, and 
   await settled();
   clock.advance(100);
   expect(values.of(share)).toMatchObject({ isPriced: true, value: 36_000, profit: 9000 });
+});
+
+test('bonds are worth what the firm values them at today, whenever that comes', async () => {
+  const bond = { ...row, stkcode: '136001', stktype: '1' };
+  const { clock, answers, values, bonds } = valuesOf([bond]);
+  values.watch();
+  for (const [at, b_anal_netprice_cnbd] of [100, 101].entries()) {
+    bonds.set('136001', { b_anal_netprice_cnbd });
+    // the last deal was days ago
+    answers[at]!([{ market: '1', stkcode: '136001', lastprice: 98 }]);
+    await settled();
+    clock.advance(100);
+    expect(values.of(bond).value).toBe(100 * b_anal_netprice_cnbd);
+    clock.advance(3000);
+  }
 });
 
 test('where a part of the prices can’t be had, the others count, and users are told that it is a part', async () => {

@@ -42,6 +42,8 @@ const SLICE = 2000;
 const REST = 16;
 /** Of a quote: who has them as before is worth what he was. */
 const valued = ['lastprice', 'roc', 'settprice', 'presettprice'];
+/** What the firm says of a bond's value. */
+const valuations = [PBDicts.FN_BOND_ANAL_NETPRICE_CNBD, PBDicts.FN_BOND_ANAL_FULLPRICE_CNBD];
 const hongKong = [marketToOutMarket.ggt, marketToOutMarket.szgt];
 
 /**
@@ -69,6 +71,8 @@ export class HoldingValues {
   private lastLook = '';
   /** What a dollar of Hong Kong was worth then. */
   private lastRates = '';
+  /** What bonds were valued at then. */
+  private lastBonds = '';
   /** Securities of which the last look had no answer, and whether that are all. */
   private lost: ReadonlySet<string> = new Set();
   private isAllLost = false;
@@ -121,7 +125,7 @@ export class HoldingValues {
     const rows = [...this.host.records.all()];
     const projects = [...new Set(rows.map((row) => row[PBDicts.FN_PROJECTID]))];
     if (!projects.length) return;
-    const bonds = rows.filter((row) => isBondStkType(textOf(row[PBDicts.FN_STKTYPE]), textOf(row[PBDicts.FN_STKCODE])));
+    const bonds = rows.filter(isBond);
     const hasFutures = rows.some((row) => isFtMarket(textOf(row[PBDicts.FN_MARKET])));
     const told = async (what: string, loading: Promise<unknown>) => {
       await loading.catch((error) => processLog.error('[HoldingValues]', what, error));
@@ -156,6 +160,7 @@ export class HoldingValues {
       const lost = await this.look(securities);
       late.dispose();
       this.followRates();
+      this.followBonds();
       if (isOver) return;
       if (securities.length) this.setLost(lost, lost.length === securities.length);
       next = this.host.clock.after(EVERY, () => void look());
@@ -199,6 +204,19 @@ export class HoldingValues {
     this.revalue(
       [...this.held.values()].flatMap((rows) => [...rows].filter((row) => isHKMarket(textOf(row['market'])))),
     );
+  }
+
+  /** The firm values them anew each day, and few of them are traded: no price would tell. */
+  private followBonds(): void {
+    const bonds = [...this.held].filter(([, [row]]) => row && isBond(row));
+    const told = bonds.map(([key, [row]]) => {
+      const { market, stkcode } = listedOf(row!);
+      const bond = this.cache.bond(market, stkcode) as TradeRow | undefined;
+      return [key, ...valuations.map((name) => textOf(bond?.[name]))].join();
+    });
+    if (told.join() === this.lastBonds) return;
+    this.lastBonds = told.join();
+    this.revalue(bonds.flatMap(([, rows]) => [...rows]));
   }
 
   private setLost(lost: readonly Listed[], isAll: boolean): void {
@@ -291,6 +309,8 @@ export class HoldingValues {
     });
   }
 }
+
+const isBond = (row: TradeRow) => isBondStkType(textOf(row[PBDicts.FN_STKTYPE]), textOf(row[PBDicts.FN_STKCODE]));
 
 function listedOf(row: TradeRow): Listed {
   return { market: textOf(row[PBDicts.FN_MARKET]), stkcode: textOf(row[PBDicts.FN_STKCODE]) };
