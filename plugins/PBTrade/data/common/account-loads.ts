@@ -225,26 +225,40 @@ export class AccountLoads {
 
   /** False when they didn't come. */
   private async readAccounts(): Promise<boolean> {
-    const { clock, cache, refreshAccounts, addAccounts, loseAccounts, barAccounts } = this.host;
-    const had = cache.getAsset();
-    const open = new Set(had.filter(isOpen).map(idOf));
-    const before = new Map(had.map((account) => [account.projectid, account.algoright]));
-    let answer = await refreshAccounts();
+    const { clock, cache, refreshAccounts } = this.host;
+    let before = this.known();
+    let hasCome = false;
     // the firm says only once that they have changed
-    for (let tries = 1; answer.errcode && tries < TRIES; tries++) {
+    for (let tries = 0; tries < TRIES; tries++) {
       if (tries > 1) await sleep(clock, PAUSE);
-      answer = await refreshAccounts();
+      const { errcode, errmsg } = await refreshAccounts();
+      // the switches of their products may be missing, and come later
+      if (!errcode || cache.getAsset() !== before.accounts) {
+        this.tellChanges(before);
+        before = this.known();
+        hasCome = true;
+      }
+      if (!errcode) return true;
+      processLog.error('[qryCacheAsset]', errcode, errmsg);
     }
-    if (answer.errcode) {
-      processLog.error('[qryCacheAsset]', answer.errcode, answer.errmsg);
-      return false;
-    }
+    return hasCome;
+  }
+
+  /** An account that stays is the same object afterwards, so what may change of it is noted. */
+  private known() {
+    const accounts = this.host.cache.getAsset();
+    const open = new Set(accounts.filter(isOpen).map(idOf));
+    return { accounts, open, rights: new Map(accounts.map((account) => [account.projectid, account.algoright])) };
+  }
+
+  private tellChanges({ accounts: had, open, rights }: ReturnType<AccountLoads['known']>): void {
+    const { cache, addAccounts, loseAccounts, barAccounts } = this.host;
     const accounts = cache.getAsset();
     for (const { projectid, algoright } of accounts) {
-      const old = before.get(projectid);
+      const old = rights.get(projectid);
       if (old !== algoright) processLog.info('[PBCS][shouldUpdateAlgoright]', projectid, old, algoright);
     }
-    const added = accounts.filter(({ projectid }) => !before.has(projectid));
+    const added = accounts.filter(({ projectid }) => !rights.has(projectid));
     // the login told of the others' cards alone
     if (added.length) void this.loadShareholders();
     addAccounts(added);
@@ -258,7 +272,6 @@ export class AccountLoads {
     if (lost.length) loseAccounts(lost);
     if (barred.length) barAccounts(barred);
     cache.emit(storeEvent.AssetChange, accounts);
-    return true;
   }
 
   /** Of both exchanges, or nothing when one of them is missing: half a list would forbid what is allowed. */

@@ -270,6 +270,27 @@ it('tells once of accounts that were given and taken together, though the firm s
   expect(isBarred()).toEqual([false, false, false, false]);
 });
 
+it("tells at once of an account that was taken, though the switches of products don't come", async () => {
+  const [kept, taken] = [1, 2].map((projectid) => ({ projectid, busiflag: '0', fundacctstatus: '0', operflag: '1' }));
+  const data = { asset: [kept, taken], fund: [] };
+  const cache = new TradeCacheStore({ data } as unknown as BaseInfo);
+  const refreshAccounts = async () => {
+    data.asset = [kept];
+    return told([], -109999);
+  };
+  const loseAccounts = vi.fn();
+  const changes = { addAccounts() {}, loseAccounts, barAccounts() {}, checkPushes() {} };
+  const asking = { ask: async () => told(), subscribeTopic: () => ({ dispose() {} }), refreshAccounts };
+  const clock = new ManualClock();
+  const loads = new AccountLoads({ clock, cache, ...asking, ...changes });
+  void loads.changed(PB_LBM.CACHE_ASSET, 2);
+  await clock.advanceAsync(0);
+  expect([loads.isBarred(2), loseAccounts.mock.calls.flat(2)]).toMatchObject([true, [{ projectid: 2 }]]);
+  // it isn't told again with each try
+  await clock.advanceAsync(20 * 60_000);
+  expect(loseAccounts).toHaveBeenCalledOnce();
+});
+
 it.each([
   ['all may', {}, true],
   ['one product may not', { funds: [fund(1, '95,97'), fund(2, '95')] }, false],
