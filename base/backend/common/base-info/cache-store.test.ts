@@ -459,21 +459,28 @@ it('asks once more for an algorithm that failed at the login, while the others a
   let failures = 2;
   const describe = ({ config_type }: TradeRow) =>
     config_type === '1002' && failures-- > 0 ? undefined : [{ config_type: config_type ?? 'all' }];
-  const { cache } = open({ [PB_LBM.QUERY_UNIVERSAL_CONFIG]: describe });
+  const { cache, clock } = open({ [PB_LBM.QUERY_UNIVERSAL_CONFIG]: describe });
   const offered: boolean[] = [];
   cache.onAlgorithms(() => {
     offered.push(cache.data.algoComp.flat().some((row) => row['config_type'] === '1002'));
   });
-  await cache.queryAlgoComponentAllFromServer();
+  void cache.queryAlgoComponentAllFromServer();
+  await clock.advanceAsync(1000);
+  // the firm is busy for longer than a moment
+  expect([offered, failures]).toEqual([[false], 1]);
+  await clock.advanceAsync(10_000);
   expect(offered).toEqual([false, true]);
 });
 
 it('learns later to whom algorithms are open, where that failed at the login', async () => {
   let failures = 1;
   const access = () => (failures-- > 0 ? undefined : [{ strategy_id: '1002', right_open_flag: '1' }]);
-  const { cache } = open({ [PB_LBM.DEFAULT_SHOW_ALGO_QUERY]: access });
+  const { cache, clock } = open({ [PB_LBM.DEFAULT_SHOW_ALGO_QUERY]: access });
   await cache.queryDefaultShowAlgo();
   expect(cache.data.algoOpenPrivilege).toEqual([]);
-  await new Promise<void>((told) => void cache.onAlgorithms(told));
+  const told = vi.fn();
+  cache.onAlgorithms(told);
+  await clock.advanceAsync(10_000);
+  expect(told).toHaveBeenCalledOnce();
   expect(cache.data.algoOpenPrivilege).toMatchObject([{ openAlgoId: '1002', isAccessOpenAlgo: true }]);
 });

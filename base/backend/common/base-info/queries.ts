@@ -316,8 +316,13 @@ export class BaseQueries extends SecurityLoads {
     take();
     // one that is missing would be offered nowhere until the next login
     const missing = loads.filter((_, at) => !told[at]);
-    if (missing.length && (await fetchAlgoComp(missing)).length) take();
+    if (missing.length && (await this.askLater(missing)).length) take();
     return true;
+  }
+
+  /** Until they come. A firm that is busy refuses at once, and would refuse all tries in the same moment. */
+  private askLater(loads: readonly (() => Promise<void>)[]): Promise<void[]> {
+    return fetchAlgoComp(loads.map((load) => () => sleep(this.host.clock, SOON).then(load)));
   }
 
   private setAlgorithms(components: TradeRow[][], simplified: TradeRow[]): void {
@@ -341,7 +346,7 @@ export class BaseQueries extends SecurityLoads {
     };
     const again = async () => {
       // who may sign for one would be sent to his manager until the next login
-      if ((await fetchAlgoComp([load])).length) this.described.fire();
+      if ((await this.askLater([load])).length) this.described.fire();
     };
     await load().catch(() => void again());
   }
