@@ -194,6 +194,18 @@ test('who sells to come to a target is asked who approves sales', async () => {
   expect([flags, rows?.map(({ bsflag }) => bsflag)]).toEqual(['0B,0S', ['0S', '0S']]);
 });
 
+test('who chooses another side while something is asked about his order is asked who approves that order', async () => {
+  const model = open();
+  const vaildNextFlow = vi.fn<NonNullable<OrderHost['vaildNextFlow']>>(async () => false);
+  const algorithmRefusal = async () => model.form.set({ opType: opTypeConst.Sale });
+  Object.assign(model.host, { vaildNextFlow, algorithmRefusal });
+  model.form.set({ stock: bank });
+  tell(quoteOf(bank));
+  model.form.set({ num: '500' });
+  await model.form.submit();
+  expect(vaildNextFlow.mock.lastCall).toEqual([[1, 2], '0B', '1']);
+});
+
 test('a part of what is available is offered to one account: a quantity is for each, and each has its own', () => {
   const rules = { calcOrderData: () => [], calcNumMoneyAvail: () => ({ numAvail: 3000, placeholder: '可出库3000张' }) };
   const model = open({

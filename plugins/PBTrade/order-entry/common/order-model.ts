@@ -386,10 +386,12 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const placedSince = isToTarget ? host.placedSince?.() : undefined;
     const datas = leftTo(algorithm, this.orderData);
     if (!datas.some(goesOut)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
+    // whoever waits may choose another side by then
+    const { flags } = this;
     const barred = host.algorithmRefusal && (await host.algorithmRefusal(datas, algorithm));
     if (barred !== undefined) return barred ? this.refuse(barred, 'algorithm') : undefined;
     const ways = isToTarget ? ([datas.filter(goesOut)] as const) : ([] as const);
-    if (host.vaildNextFlow && !(await host.vaildNextFlow(projectids, this.flags, market, ...ways))) return;
+    if (host.vaildNextFlow && !(await host.vaildNextFlow(projectids, flags, market, ...ways))) return;
     host.pressed?.(form.values.opType);
     let isSent = true;
     try {
