@@ -3,7 +3,7 @@ import { ManualClock, type Security, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { TestLevel2Hub } from './hub.testing';
 import { bookScreens, panelSettings } from './panel-settings';
-import { type KnownPicture, Level2PanelStore } from './panel-store';
+import { type KnownPicture, Level2PanelStore, WAITING } from './panel-store';
 
 const bank = { market: '0', stkcode: '000001', name: '银行' };
 const other = { market: '0', stkcode: '000002', name: '地产' };
@@ -207,6 +207,24 @@ test.each([
   hub.book('000001', { ...book, ...at(5, 9) });
   clock.advance(100);
   expect(store.picture.trades).toEqual([]);
+});
+
+test('a book of the day before says that it is old, and tells no limits of today', async () => {
+  const { store, hub, clock } = open();
+  store.initPbStock(bank);
+  await settle(clock);
+  const tell = (day: number) => {
+    hub.book('000001', { ...book, highLimited: 11_000_000, _FETimestamp: new Date(2027, 0, day, 9, 30).getTime() });
+    clock.advance(100);
+    return [store.fault, store.figures.maxrisevalue];
+  };
+  expect(tell(4)).toEqual(['', 11]);
+  store.updateStockByQuote({ ...level1, time: 20270105091500000, maxrisevalue: 11.5 });
+  expect(store.fault).toBe(WAITING);
+  expect([tell(4), tell(5)]).toEqual([
+    [WAITING, 11.5],
+    ['', 11],
+  ]);
 });
 
 test('the first trades of a day stay when the book comes after them', async () => {

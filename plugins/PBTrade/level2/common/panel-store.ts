@@ -319,7 +319,7 @@ export class Level2PanelStore implements Disposable {
     this.drawnAt = host.clock.passed();
     this.order = this.tick = this.quoted = undefined;
     const next = order && plainBook(order.data);
-    if (next?.time) this.follows(dayOf(next.time));
+    const isOver = next?.time !== undefined && !this.follows(dayOf(next.time));
     const hasTrades = host.settings.showTick && tick && this.follows(dayIn(tick.data.at(-1)?.TransactTime));
     let { book, trades } = this.picture;
     if (next) {
@@ -329,9 +329,9 @@ export class Level2PanelStore implements Disposable {
         book = deltaBidOrderQty || deltaOfferOrderQty ? next : withChanges(next, before);
         this.time = _FETimestamp || host.now();
       }
-      this.hasBook = true;
-      if (!this.isDown) this.setFault('');
-      this.readFigures(next);
+      this.hasBook = !isOver;
+      if (!this.isDown) this.setFault(isOver ? WAITING : '');
+      if (!isOver) this.readFigures(next);
     } else if (quoted) {
       book = bookOfQuote(quoted);
       this.time = host.now();
@@ -355,6 +355,8 @@ export class Level2PanelStore implements Disposable {
     this.day = day;
     if (!known) return true;
     this.setFigures(unknown);
+    this.hasBook = false;
+    if (this.picture.book && !this.isDown) this.setFault(WAITING);
     this.picture = { ...this.picture, trades: [] };
     this.drawings.fire();
     if (this.stock) void this.learn(this.stock);
