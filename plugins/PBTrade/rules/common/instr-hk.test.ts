@@ -33,6 +33,17 @@ test('what can be ordered is paid in yuan, with the money of two days later', ()
   expect([money({}), money({ opType: 'Sale' })]).toEqual([951.43, 900.9]);
 });
 
+test('a percentage of the money is one of what pays in Hong Kong', () => {
+  const half = (detail: Record<string, number>) => {
+    const funds = [{ asset: new TestAccount({ projectid: 1 }, detail) }];
+    return hk.calcOrderData(order({ numType: '4', num: 50, funds }))[0]!.qty;
+  };
+  expect([
+    half({ t1insassetavl: 5, t2insassetavl: 10_000 }),
+    half({ t1insassetavl: 90_000, t2insassetavl: 10_000 }),
+  ]).toEqual([...[500, 500]]);
+});
+
 test.each([
   ['an amount', '2', 901],
   ['a share of the net assets', '3', 1],

@@ -66,7 +66,7 @@ export function buying({ money = moneyForBuying, price: priced = buyingPrice, ra
     whole: ({ security }, quantity) => calcMinUtil(quantity, security?.buyunit, security?.minbuyqty),
     // without a price nobody knows how many that would be
     over: (_most, _isCut, form) => (price(form, 'quantity') > 0 ? undefined : ''),
-    rate,
+    ...{ money, rate },
   };
 }
 
