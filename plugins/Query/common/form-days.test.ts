@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { type StatementAccountsHost, statementAccounts } from '../statements/common/statement-accounts';
 import { daysIn, goOnWithDays } from './form-days';
 import { askedQuery, type QueryFormHost } from './query-form';
 
@@ -18,4 +19,14 @@ test('a form that stays overnight begins with the new last day, but for days tha
   form.$('date').value = '20251231';
   goOnWithDays(form, begun, daysIn(formOn('20260107')));
   expect(form.values).toEqual({ date: '20251231', dates: { begin: '20260106', end: '20260106' } });
+});
+
+test('statements are asked for of the latest day and month, too', () => {
+  const formOn = (today: string) => {
+    const host = { businessDate: () => today, isTradeDay: () => true } as unknown as StatementAccountsHost;
+    return statementAccounts(host, []).query!(() => {});
+  };
+  const form = formOn('20260131');
+  goOnWithDays(form, daysIn(form), daysIn(formOn('20260201')));
+  expect(form.values).toMatchObject({ pickerDate: '20260131', pickerMonth: '202601' });
 });

@@ -6,7 +6,7 @@ type AskedForm = Pick<Form, 'fields'>;
 /** By their fields. */
 export type FormDays = Readonly<Record<string, unknown>>;
 
-const fields = new Set(['date', 'dates']);
+const fields = new Set(['date', 'dates', 'pickerDate', 'pickerMonth']);
 export const daysIn = (form: AskedForm | undefined): FormDays =>
   Object.fromEntries(
     (form?.fields ?? []).filter(({ name }) => fields.has(name)).map(({ name, value }) => [name, value]),
