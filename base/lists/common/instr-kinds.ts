@@ -201,12 +201,20 @@ const isRepayment = oneOf(flag.XJHK, flag.XQHQ, flag.DBPHR, flag.DBPHC, flag.ZXX
 const isCash = oneOf(flag.XJHK);
 const isInKind = oneOf(flag.XQHQ, flag.ZXXQHQ);
 
+/** How many an instruction is for, and how much money. Who pays a loan back names that in the place of a quantity. */
+export const quantityOfInstr = (row: TradeRow): number => (isCash(row) ? 0 : numberOf(row[F.FN_INSTRQTY]) || 0);
+export const amountOfInstr = (row: TradeRow): number =>
+  numberOf(row[F.FN_INSTRAMT]) || (isCash(row) && numberOf(row[F.FN_INSTRQTY])) || 0;
+
 /** Credits that are paid back, in money or in shares. */
 export function adjustRepayment(row: TradeRow): TradeRow {
   if (!isRepayment(row)) return {};
   return {
     ...empty(F.FN_EX_PRICEMODE_S, F.FN_EX_PRICETYPE_S, F.FN_SCHEMEID, F.FN_SCHEMENAME),
-    ...(isCash(row) && empty(F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_STKCODE)),
+    ...(isCash(row) && {
+      ...empty(F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_STKCODE),
+      [F.FN_INSTRAMT]: amountOfInstr(row),
+    }),
     ...(isInKind(row) && empty(F.FN_INSTRPRICE, F.FN_MATCHAMT)),
   };
 }

@@ -14,11 +14,14 @@ it.each([
   expect(message.data[0]).toMatchObject({ notice_remark: `指令执行成功 019501 ${side} 数量:1,000 ${paid}` });
 });
 
-it('what is ordered for an amount is told as one', () => {
-  const row = { title: '指令下达成功', stkcode: '000021', bsflag: '03', market: 'W', instrqty: 5000, instramt: 5000 };
+it.each([
+  ['ordered for an amount', { stkcode: '000021', bsflag: '03', market: 'W', instramt: 5000 }, '000021 申购'],
+  ['paid back', { stkcode: '000000', bsflag: '6B', market: '1' }, '000000 现金还款'],
+])('what is %s is told as an amount', (_what, told, about) => {
+  const row = { title: '指令下达成功', instrqty: 5000, ...told };
   const message = { topic: 'notice.instr', subid: 1, mtype: '1', mtime: '', msubtype: '3', mid: 1, data: [row] };
   completeNotice(message, new Securities());
-  expect(message.data[0]).toMatchObject({ notice_remark: '指令下达成功 000021 申购 金额:5,000.00' });
+  expect(message.data[0]).toMatchObject({ notice_remark: `指令下达成功 ${about} 金额:5,000.00` });
 });
 
 it.each([

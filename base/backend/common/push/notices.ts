@@ -6,6 +6,7 @@ import { getBsflagName } from '../../../core/common/trade/record-display';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { stkType_const } from '../../../core/common/vocabulary/codes';
 import { PB_MSG } from '../../../core/common/vocabulary/function-ids';
+import { bsFlagConst } from '../../../core/common/vocabulary/trade-types';
 import { newMessageId } from '../envelope';
 import type { Securities } from './securities';
 import type { TopicMessage } from './topic-rows';
@@ -76,7 +77,9 @@ function remarkOf(row: TradeRow, securities: Securities): string {
     about,
     row['bsname'] || (row['bsflag'] && getBsflagName(row, 'instr')),
     quantity &&
-      (quantity === numberOf(row['instramt']) ? `金额:${formatMoneyDefault(quantity)}` : `数量:${formatQty(quantity)}`),
+      (quantity === numberOf(row['instramt']) || row['bsflag'] === bsFlagConst.XJHK
+        ? `金额:${formatMoneyDefault(quantity)}`
+        : `数量:${formatQty(quantity)}`),
     price && priceText(row, price, securities),
     reason,
   ];

@@ -51,3 +51,13 @@ test.each([
   const read = (list: ListDescription, field: string) => viewOf(list)(row)[field];
   expect([read(todayInstructions(host), F.FN_INSTRPRICE), read(todayOrders(host), F.FN_ORDERPRICE_S)]).toEqual(told);
 });
+
+test.each([
+  ['to carry out', othersInstructions(host, () => 'waiting', 'waiting'), 'saleQty'],
+  ['to approve', approvalList(host, () => 'waiting', 'waiting', 'st'), '总卖出数量'],
+])('instructions %s: money that is paid back is an amount, and no number of shares sold', (_what, list, sum) => {
+  const row = { market: '1', bsflag: bsFlagConst.XJHK, [F.FN_INSTRQTY]: 500_000, [F.FN_INSTRAMT]: 0 };
+  const view = viewOf(list)(row);
+  expect([view[F.FN_INSTRAMT], view[F.FN_INSTRQTY], list.sums![sum]!(row)]).toEqual([500_000, '', 0]);
+  expect(list.sums![sum]!({ ...row, bsflag: bsFlagConst.ZQMC })).toBe(500_000);
+});

@@ -1,5 +1,6 @@
 import {
   add,
+  amountOfInstr,
   PBDicts as F,
   formatMoneyDefault,
   formatTimeOfDay,
@@ -72,7 +73,8 @@ function instructionRow(key: string, parts: readonly TradeRow[], host: Pick<RowH
   const what =
     parts.length > 1 ? `${askedBefore(first)}组合指令 ${parts.length} 只` : `${askedText(first)} ${getStkName(first)}`;
   const isKnown = !parts.some(isUnrated(host, F.FN_INSTRAMT));
-  const amount = isKnown ? add(0, ...parts.map(yuanOf(host, F.FN_INSTRAMT))) : 0;
+  const yuan = yuanOf(host, F.FN_INSTRAMT);
+  const amount = isKnown ? add(0, ...parts.map((row) => yuan(row) || amountOfInstr(row))) : 0;
   return {
     ...{ key, when: minutes(first[F.FN_DIRECTTIME]) },
     text: [textOf(first[F.FN_DIRECTOPERNAME]), what].filter(Boolean).join('　'),

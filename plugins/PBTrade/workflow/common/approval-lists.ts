@@ -10,6 +10,7 @@ import {
   type ListTotal,
   current_instr_oper_type_const as operation,
   opTypeConst,
+  quantityOfInstr,
   type RowHost,
   type TradeRow,
   textOf,
@@ -120,7 +121,7 @@ function summaryOf(host: TodayListHost, kind: ApprovalKind, hand: Hand): Pick<Li
     const amountOf = (row: TradeRow) => {
       if (isMoney && isBuy(row)) return money.buyMoney(row);
       if (isMoney && isSale(row)) return money.saleMoney(row);
-      return Number(row[field]) || 0;
+      return isMoney ? Number(row[field]) || 0 : quantityOfInstr(row);
     };
     sums[label] = (row) => (isCounted(row) && of(row) ? amountOf(row) : 0);
     if (isMoney) sums[`${label}…`] = (row) => Number(isCounted(row) && of(row) && money.unrated(row));

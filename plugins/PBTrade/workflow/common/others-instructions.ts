@@ -19,6 +19,7 @@ import {
   nameOrder,
   numberOf,
   opTypeConst,
+  quantityOfInstr,
   sortableColumnsOf,
   type TradeRow,
   textOf,
@@ -50,7 +51,7 @@ export const answeredColumns = [...columns.slice(0, -1), placedBy, ...columns.sl
 
 const sideOf = (row: TradeRow) =>
   (businessProps as Readonly<Record<string, BusinessProps>>)[textOf(row[F.FN_BSFLAG])]?.opType;
-const of = (side: string, field: string) => (row: TradeRow) => (sideOf(row) === side ? numberOf(row[field]) || 0 : 0);
+const of = (side: string) => (row: TradeRow) => (sideOf(row) === side ? quantityOfInstr(row) : 0);
 const { Order } = current_instr_oper_type_const;
 
 const { AddOrder, Cancel } = current_instr_oper_type_const;
@@ -124,8 +125,8 @@ export function othersInstructions(host: TodayListHost, handOf: HandOf, hand: Ha
           (row: TradeRow) => row[field],
         ]),
       ),
-      buyQty: of(opTypeConst.Buy, F.FN_INSTRQTY),
-      saleQty: of(opTypeConst.Sale, F.FN_INSTRQTY),
+      buyQty: of(opTypeConst.Buy),
+      saleQty: of(opTypeConst.Sale),
       ...moneyBySide(host, F.FN_INSTRAMT),
     },
     totals: [

@@ -1,6 +1,7 @@
 import type { CachedQuote } from '@ob/trade';
 import {
   ApproveResult,
+  amountOfInstr,
   balanceForBuying,
   decimalsOfPrice,
   PBDicts as F,
@@ -15,6 +16,7 @@ import {
   numberOf,
   PriceMode,
   priceDecimals,
+  quantityOfInstr,
   storeEvent,
   type TradeRow,
   textOf,
@@ -103,6 +105,7 @@ export function InstrDetail({ row: given, inHand }: { row: TradeRow; inHand?: In
   // a pledge has no price, and who subscribes for an amount no quantity
   const unpriced = textOf(row[F.FN_PRICEMODE]) === PriceMode.MARKET_PRICE ? '市价' : '';
   const priced = price ? (isRate ? formatPercent(price, 3) : written(price)) : unpriced;
+  const quantity = quantityOfInstr(row);
   const facts: readonly (readonly [string, string, string?])[] = [
     ['产品/账户', textIn(F.FN_FUNDNAME_PROJECTNAME, row)],
     ['价格类型', [textIn(F.FN_EX_PRICEMODE_S, row), textIn(F.FN_EX_PRICETYPE_S, row)].filter(Boolean).join(' ')],
@@ -131,8 +134,8 @@ export function InstrDetail({ row: given, inHand }: { row: TradeRow; inHand?: In
         <span className="name">
           {textIn(F.FN_STKNAME, row)} {stkcode}
         </span>
-        <p className="sum">{formatMoneyDefault(numberOf(row[F.FN_INSTRAMT]) || 0, 2)}</p>
-        {[priced, numberOf(row[F.FN_INSTRQTY]) && formatQty(row[F.FN_INSTRQTY])].filter(Boolean).join(' × ')}
+        <p className="sum">{formatMoneyDefault(amountOfInstr(row), 2)}</p>
+        {[priced, quantity && formatQty(quantity)].filter(Boolean).join(' × ')}
       </div>
       <dl>
         {facts.map(([label, value]) => (
