@@ -11,3 +11,10 @@ it('makes a quote in yuan and shares, with the figures that follow from its pric
     ...{ buyprice1: 10.49, buyvolume1: 300, buyprice2: 0, saleprice1: 0 },
   });
 });
+
+it('takes no money for ten bonds for the price of one', () => {
+  const body = { TradePx: 1_234_000, TotalVolumeTrade: 20, TotalValueTrade: 2_460_000 };
+  const quote = quoteOfBook('1', '113050', { priceBase: 10_000, numBase: 1, body });
+  expect(quote).toMatchObject({ lastprice: 123.4, volume: 20, amount: 24_600 });
+  expect(quote).not.toHaveProperty('avgprice');
+});

@@ -8,6 +8,8 @@ import { prepRate } from './quote-values';
 // Between a book and the quote that order forms read: in both of them prices are yuan, and quantities shares.
 
 const LEVELS = 5;
+/** No day's average is so many times its last price. */
+const MOST_APART = 5;
 
 /**
  * What the book doesn't tell of the day is missing, as it may be known from elsewhere. Where it has no last price or no
@@ -16,6 +18,9 @@ const LEVELS = 5;
 export function quoteOfBook(market: string, stkcode: string, snapshot: Level2BookSnapshot): CachedQuote {
   const book = plainBook(snapshot);
   const { last = 0, high, low, open, close, highest, lowest, volume, amount } = book;
+  const average = volume && amount && amount / volume;
+  // Shanghai's books count bonds by tens, and money for ten is no price of one
+  const isPrice = average && average < MOST_APART * (last || close || average);
   const time = numberOf(formatDate('yyyyMMddhhmmssS', snapshot.body._FETimestamp ?? null)) || undefined;
   const quote: CachedQuote = {
     ...{ market, stkcode, code: stkcode, lastprice: last, isOld: false },
@@ -27,7 +32,8 @@ export function quoteOfBook(market: string, stkcode: string, snapshot: Level2Boo
     ...(highest && { maxrisevalue: highest }),
     ...(lowest && { maxdownvalue: lowest }),
     ...(last && close && { roc: prepRate(Math.round((last / close - 1) * 10_000)).display }),
-    ...(volume && amount && { volume, amount, avg: amount / volume, avgprice: amount / volume }),
+    ...(average && { volume, amount }),
+    ...(isPrice && { avg: average, avgprice: average }),
   };
   for (let index = 0; index < LEVELS; index++) {
     const [ask, bid] = [book.asks[index], book.bids[index]];
