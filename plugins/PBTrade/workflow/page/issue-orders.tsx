@@ -15,6 +15,7 @@ import {
 import { followOutcomes, ShowMessageBox, tellOutcomes, toast } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { algoSelection } from '../../algorithms/page/algo-selections';
+import { withCompliance } from '../../confirm-popups/common/compliance';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
 import { PriceTerms } from '../../confirm-popups/common/price-terms';
@@ -25,6 +26,7 @@ import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { orderHost, signedForWatched } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { isPurchase } from '../../disclosures/common/monitored';
 import { algoAuthFault, mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import { managersFault } from '../../intentions/common/managers-price';
 import { returnKey, returnsOrdered } from '../../rules/common/credit-calc';
@@ -99,8 +101,6 @@ export async function closeShortPositions(positions: readonly TradeRow[]): Promi
       return chosen.filter((row) => (now.get(keyOf(row)) ?? 0) > (before.get(keyOf(row)) ?? 0));
     },
     gone: RETURNED,
-    // what is made up was signed for when it was ordered
-    isSigned: signedForWatched,
   });
   return tellOutcomes('平仓', outcomes);
 }
@@ -118,7 +118,6 @@ interface Issue {
   readonly gone: string;
   sending?(rows: readonly TradeRow[]): void;
   readonly answered?: SendOrderHost['answered'];
-  readonly isSigned?: NonNullable<SendOrderHost['isSigned']>;
   readonly left?: (() => void) | undefined;
 }
 
@@ -155,7 +154,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
   ]);
   const host = {
     ...orderHost,
-    ...{ entry: config, answered, isSigned: issue.isSigned ?? orderHost.isSigned },
+    ...{ entry: config, answered, isSigned },
     algorithm: () => terms.algorithm,
     confirm: ({ rows: asked, doubt, tryRow, confirmed }: Parameters<typeof orderHost.confirm>[0]) =>
       openConfirmation({
@@ -168,7 +167,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
         faultOf: (row) => managersFault(tradeCacheStore, { ...tradeCacheStore.getInstr(row['kid']), ...row }),
         allows: async (chosen) => {
           const { algorithm } = terms;
-          if (!(await mayUseAlgorithm(chosen, algorithm))) return false;
+          if (!(await mayUseAlgorithm(chosen, algorithm)) || !(await mayTurn(chosen))) return false;
           return !(await askToSignAgain(chosen, { algorithm, businessType: catalog })) && mayGoOn(chosen);
         },
         async confirmed(chosen, remark) {
@@ -190,6 +189,29 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
     quotes.dispose();
     processors.dispose();
   }
+}
+
+/** What is made up was mostly signed for when it was ordered. */
+const isSigned: NonNullable<SendOrderHost['isSigned']> = async (rows, businessType) => {
+  const signed = rows.filter((row) => row['monitorStockSignStr']);
+  const others = rows.filter((row) => !signed.includes(row));
+  if (signed.length && !(await orderHost.isSigned!(signed, businessType))) return false;
+  return !others.length || signedForWatched(others, businessType);
+};
+
+const ownFlagOf = ({ bsflag, bsflagOptions }: TradeRow) =>
+  Array.isArray(bsflagOptions) ? (bsflagOptions[0] as unknown) : bsflag;
+
+/** What was signed and asked before the question was for the side that the instruction had. These go out on another one. */
+async function mayTurn(chosen: readonly TradeRow[]): Promise<boolean> {
+  const turned = chosen.filter((row) => row['bsflag'] !== ownFlagOf(row));
+  const bought = turned.filter((row) => isPurchase(row) && !isPurchase({ bsflag: ownFlagOf(row) }));
+  if (bought.length && !(await isSigned(bought))) return false;
+  if (!turned.length) return true;
+  const { isCancelOrder, riskData } = await orderHost.checkCompliance(turned);
+  for (const [at, { serialNum, pellmarStatus }] of withCompliance(turned, riskData).entries())
+    Object.assign(turned[at]!, { serialNum, pellmarStatus });
+  return !isCancelOrder;
 }
 
 /** Asks where the next person isn't chosen, or is away. */
