@@ -13,6 +13,7 @@ import {
   opTypeConst,
   READING,
   type RowOutcome,
+  SAME_PRESS,
   sub,
   textOf,
   toDisposable,
@@ -21,8 +22,8 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CreditDesk } from '../../order-entry/common/contract-orders';
-import type { OrderSide } from '../../order-entry/common/order-business';
-import { OrderModel } from '../../order-entry/common/order-model';
+import type { OrderSide, OrderValues } from '../../order-entry/common/order-business';
+import { OrderModel, SAME } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import type { MaxOrder } from '../../rules/common/counter-queries';
 import type { OrderRow } from '../../rules/common/order-form';
@@ -370,10 +371,31 @@ export class FastOrder extends OrderModel {
     if (at - this.held.at < READING) return form.invalidate(this.held.reason);
     this.isNumOrdered = true;
     if (!this.isAllIn) return super.place();
+    if (this.isEcho) return form.invalidate(this.told || SAME);
+    const { faultOfAll, chosen } = this;
+    if (faultOfAll) return this.refuse(faultOfAll, '');
+    this.told = '';
     const outcome = await this.fastHost.orderAllIn(this, this.cancelsFirst);
+    if (outcome.state !== 'kept') this.sent = { values: chosen, until: this.host.clock.passed() + SAME_PRESS };
     if (outcome.state === 'done') this.goOn();
     else if (outcome.state === 'kept') form.invalidate(`未下达：${outcome.reason}`);
     else this.tellFaults([outcome]);
+  }
+
+  /** Why it can't go out, however much that is: the firm would take back what rests, and refuse the new order then. */
+  private get faultOfAll(): string {
+    const { rulesOfOrder: rules, security } = this;
+    const least = Math.max(security?.buyunit ?? 0, security?.minbuyqty ?? 0) || 1;
+    const value = { ...this.value, num: least };
+    const { result, shouldDoOrder, errField, errMsg } = rules.validate(value);
+    // how much it can be is for the firm to find out
+    if (!result && !shouldDoOrder && errField !== 'num') return errMsg;
+    return rules.calcOrderData(value).find(({ isHasError }) => isHasError)?.remark ?? '';
+  }
+
+  /** The quantity of all that there is fills itself in. */
+  protected override get chosen(): OrderValues {
+    return this.isAllIn ? { ...super.chosen, num: '' } : super.chosen;
   }
 
   protected override goOn(): void {

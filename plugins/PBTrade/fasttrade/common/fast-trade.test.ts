@@ -9,6 +9,7 @@ import {
   ManualClock,
   opTypeConst,
   READING,
+  SAME_PRESS,
   type Security,
   toDisposable,
   userPostsOf,
@@ -729,6 +730,32 @@ describe('an order of all that the account can', () => {
     trade.order('Buy');
     await settle();
     expect([trade.now.form.errorMsg, orderAllIn.mock.calls.length]).toEqual(['', 1]);
+  });
+
+  test('doesn’t go out where the account can’t have it: the firm would take back what rests first', async () => {
+    const trade = allIn();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    Object.assign(trade.account!, { isFreeze: '1' });
+    trade.now.setAllIn(true, true);
+    trade.order('Buy');
+    await settle();
+    expect([trade.now.form.errorMsg, orderAllIn.mock.calls.length]).toEqual(['账户已冻结，不能下单', 0]);
+  });
+
+  test('is one for a double click, also when its answer comes in between', async () => {
+    const trade = allIn();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    for (const _click of [1, 2]) {
+      trade.order('Buy');
+      await settle();
+    }
+    expect(orderAllIn.mock.calls.length).toBe(1);
+    clock.advance(SAME_PRESS);
+    trade.order('Buy');
+    await settle();
+    expect(orderAllIn.mock.calls.length).toBe(2);
   });
 });
 

@@ -44,7 +44,7 @@ export interface QuickOrder {
 }
 
 const MOST_NAMES = 3;
-const SAME = '与刚下达的委托相同，重复按键未再次下单';
+export const SAME = '与刚下达的委托相同，重复按键未再次下单';
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
 
@@ -353,9 +353,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     let values = this.chosen;
     // who sends with Enter what a key had left goes on with that order
     const press = this.quickSent.press || (this.restOfKey?.key ?? '');
-    if (this.sent && host.clock.passed() < this.sent.until && compareShallow(values, this.sent.values)) {
-      return form.invalidate(this.told || SAME);
-    }
+    if (this.isEcho) return form.invalidate(this.told || SAME);
     const wanted = press ? { ...this.unpriced, press } : this.refused;
     const { declined } = this;
     this.declined = undefined;
@@ -431,6 +429,12 @@ export class OrderModel extends PricedOrder implements BookTarget {
     } finally {
       if (isSent) this.sent = { values, until: host.clock.passed() + SAME_PRESS };
     }
+  }
+
+  /** A key that bounced, or the second half of a double click. */
+  protected get isEcho(): boolean {
+    const { sent } = this;
+    return sent !== undefined && this.host.clock.passed() < sent.until && compareShallow(this.chosen, sent.values);
   }
 
   /** What it has sent was taken back: the same again repeats nothing. */
