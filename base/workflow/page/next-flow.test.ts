@@ -9,7 +9,7 @@ import { vaildNextFlow } from './next-flow';
 const asked = vi.hoisted(() => vi.fn(async (_question: { content: { props: object } }) => ({ idx: 0 })));
 vi.mock('../../ui/page/grid/extend-config', () => ({ extendConfig: () => () => undefined }));
 vi.mock('../../ui/page/kit/checks', () => ({}));
-vi.mock('../../ui/page/messages/message-api', () => ({}));
+vi.mock('../../ui/page/messages/message-api', () => ({ MessageApi: { show() {} } }));
 vi.mock('../../ui/page/popup/popup', () => ({ Popup: { standardConfirm: asked } }));
 vi.mock('../../ui/page/popup/standard', () => ({ StandardIcon: {} }));
 vi.mock('./workflow', () => ({}));
@@ -37,4 +37,16 @@ test('of rows of several kinds nobody is asked about a way that none of them tak
     [1009, 0],
     [1021, 0],
   ]);
+});
+
+test('who says on the next morning that it may go there has an order of the day before, and it doesn’t', async () => {
+  const rows = [{ projectid: 1009, bsflag: '0B', market: '0' }];
+  vi.useFakeTimers({ now: new Date(2027, 0, 8, 17), toFake: ['Date'] });
+  expect(await vaildNextFlow(rows, '0B', '0')).toBe(true);
+  asked.mockImplementationOnce(async () => {
+    vi.setSystemTime(new Date(2027, 0, 11, 9));
+    return { idx: 0 };
+  });
+  expect(await vaildNextFlow(rows, '0B', '0')).toBe(false);
+  vi.useRealTimers();
 });

@@ -1,6 +1,8 @@
 import { useState } from 'react';
+import { publishedDay } from '../../core/common/day-lists';
 import type { TradeRow } from '../../core/common/trade/row';
 import { partsOf, personText, WorkflowUserStatus } from '../../core/common/trade/workflow';
+import { serverClock } from '../../renderer/page/server-clock';
 import { extendConfig } from '../../ui/page/grid/extend-config';
 import { Checkbox } from '../../ui/page/kit/checks';
 import { MessageApi } from '../../ui/page/messages/message-api';
@@ -36,10 +38,12 @@ export function WorkflowTransferUserInfo({ workflows, tip }: { workflows: readon
   );
 }
 
+const today = () => publishedDay(serverClock.now().getTime());
+
 /**
- * Before an order is sent: whether it may go to whom it would go. False when that is not known, or the user would rather
- * change it; the user has been told why. Rows of several kinds say their own flag and market: ways that none of them takes are
- * nobody's question.
+ * Before an order is sent: whether it may go to whom it would go. False when that is not known, the user would rather change it, or his
+ * answer comes on another day than the order was filled in for; the user has been told why. Rows of several kinds say their own flag and
+ * market: ways that none of them takes are nobody's question.
  */
 export async function vaildNextFlow(
   assets: TradeRow | readonly TradeRow[],
@@ -47,6 +51,7 @@ export async function vaildNextFlow(
   market?: unknown,
 ): Promise<boolean> {
   const products = [assets].flat() as TradeRow[];
+  const begun = today();
   const isKnown = await WorkflowStore.settled();
   if (!isKnown && !products.every(({ projectid }) => WorkflowStore.vaildIsSingleFlow(projectid))) {
     MessageApi.show({ type: 'error', content: '工作流已变更，最新设置未能加载，指令未发送，请稍后重试' });
@@ -64,7 +69,15 @@ export async function vaildNextFlow(
     const user = worklist.find(({ userid }) => userid === next) ?? worklist[0];
     return user?.status === WorkflowUserStatus.offline;
   });
-  return agrees('offlineTip', '离线提醒', away, '以下产品账户的下一节点用户已离线，指令可能无法及时处理。');
+  const isMeant = await agrees(
+    'offlineTip',
+    '离线提醒',
+    away,
+    '以下产品账户的下一节点用户已离线，指令可能无法及时处理。',
+  );
+  if (!isMeant || today() === begun) return isMeant;
+  MessageApi.show({ type: 'error', content: '提醒期间已是新的交易日，价格和数量可能已不同，指令未发送，请核对后重试' });
+  return false;
 }
 
 async function agrees(

@@ -17,8 +17,10 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import type { Confirmation } from '../../confirm-popups/common/confirmation';
+import { onThisDay } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { orderHost } from '../../confirm-popups/page/send-order';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -82,13 +84,13 @@ export async function ReverseRepoOrderPopup({
       const request = tabRequests([row], { isTrial: true, algorithm: terms.algorithm?.selectStore })[0]!;
       return (await orderRulesRegistry.bond.trade.instrOrderMulti(request))[0] as LbmAnswer;
     },
-    confirmed(rows) {
+    confirmed: onThisDay(orderHost)((rows) => {
       const sent = Promise.all(rows.map(send));
       followOutcomes(CAPTION, rows.length, sent);
       // whatever was answered: what the firm has written down counts
       void sent.finally(tellOrders);
       return sent;
-    },
+    }),
   }).finally(() => (isAsking = false));
   if (outcomes) tellOutcomes(CAPTION, outcomes);
 }

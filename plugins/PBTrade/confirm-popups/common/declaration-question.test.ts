@@ -1,17 +1,29 @@
 import { type Doubt, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { DeclarationQuestion } from './declaration-question';
+import { NEXT_DAY } from './send-order';
 
-function open(doubtAbout: (rows: readonly TradeRow[]) => Doubt<TradeRow>) {
+function open(doubtAbout: (rows: readonly TradeRow[]) => Doubt<TradeRow>, day = () => '') {
   const clock = new ManualClock(0);
   const input: TradeRow = { projectid: '', market: '1', stkcode: '175302', bsFlag: 'FB', price: 100, num: 10 };
   const send = vi.fn(async () => [{ errcode: 0, errmsg: '' }]);
   const question = new DeclarationQuestion(
     { input: () => input, ready: async (sent) => ({ sent, row: sent }), send },
-    { clock, cache: {} as never, isTried: false, trace() {}, doubtAbout },
+    { clock, cache: {} as never, isTried: false, trace() {}, doubtAbout, day },
   );
   return { clock, input, send, question };
 }
+
+test('what was to be declared on one day isn’t on the next: its dates and its interest are others', async () => {
+  let day = '20270108';
+  const { input, send, question } = open(
+    () => ({ text: '', cameSince: () => [] }),
+    () => day,
+  );
+  input['projectid'] = 1001;
+  day = '20270111';
+  expect([await question.press(), send.mock.calls.length]).toMatchObject([{ state: 'refused', reason: NEXT_DAY }, 0]);
+});
 
 test('who chooses an account of which nobody knows whether it has answered already reads that before a key agrees', async () => {
   const { clock, input, send, question } = open(([row]) => ({

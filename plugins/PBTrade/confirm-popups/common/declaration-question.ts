@@ -13,7 +13,7 @@ import {
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { RulesCache } from '../../rules/common/order-form';
 import { Confirmation, type RowTerms, UNREAD } from './confirmation';
-import { cameBefore } from './send-order';
+import { cameBefore, NEXT_DAY, type SendOrderHost } from './send-order';
 
 // The question before a declaration goes out, from its opening to what became of it.
 
@@ -35,7 +35,7 @@ export interface Declaring {
   send(input: TradeRow): Promise<readonly LbmAnswer[]>;
 }
 
-export interface DeclaringHost {
+export interface DeclaringHost extends Pick<SendOrderHost, 'day'> {
   readonly clock: Clock;
   readonly cache: RulesCache;
   /** That the firm may have such orders already. */
@@ -63,6 +63,7 @@ export class DeclarationQuestion {
   /** It went out, and wasn't refused. */
   private isOut = false;
   private isLeft = false;
+  private readonly begun: string | undefined;
   /** What its user has had time to read. */
   private warned: readonly string[] = [];
   private doubts: readonly Doubt<TradeRow>[] = [];
@@ -73,13 +74,14 @@ export class DeclarationQuestion {
   ) {
     const { clock, cache, isTried } = host;
     const { input, terms } = declaring;
+    this.begun = host.day?.();
     this.confirmation = new Confirmation([declaredRow(input())], {
       ...{ clock, cache, isPlaced: true, terms, reckon: (row) => row },
       tryRow: isTried ? async () => (await declaring.send({ ...input(), risk_precalc }))[0] : undefined,
     });
-    makeAutoObservable<this, 'declaring' | 'host' | 'isOut' | 'isLeft' | 'doubts' | 'warned'>(this, {
+    makeAutoObservable<this, 'declaring' | 'host' | 'begun' | 'isOut' | 'isLeft' | 'doubts' | 'warned'>(this, {
       ...{ confirmation: false, declaring: false, host: false, isGoingOut: false, isOut: false, isLeft: false },
-      ...{ doubts: false, warned: false },
+      ...{ begun: false, doubts: false, warned: false },
     });
     this.lookAgain(true);
   }
@@ -152,6 +154,8 @@ export class DeclarationQuestion {
       return { row, state: 'refused', reason: '下达前的检查未完成，请重试' };
     }
     if (!checked || this.isLeft) return { row, state: 'kept', reason: '' };
+    // its dates and interest were reckoned for the day before, too
+    if (this.host.day?.() !== this.begun) return cameBefore(row, NEXT_DAY);
     const [come] = this.comeOf(row);
     if (come) {
       // the question is still there: his next press is the answer to it

@@ -91,19 +91,28 @@ test('who wants no question is asked all the same about what may be there alread
   expect(seen).not.toContain('send 3');
 });
 
-test('a question that has stood there overnight orders nothing at the day before’s prices, and says so', async () => {
-  const { host, seen } = desk();
-  let day = '20270108';
-  host.day = () => day;
-  const { confirm } = host;
-  host.confirm = (question) => {
-    day = '20270111';
-    return confirm(question);
-  };
-  const outcomes = await orderConfirm(host, { datas });
-  expect(seen.filter((one) => one.startsWith('send'))).toEqual([]);
-  expect(outcomes.at(-1)).toMatchObject({ state: 'refused', reason: NEXT_DAY, isUnsent: true });
-});
+test.each([
+  ['a question', 'confirm', {}],
+  ['an agreement', 'isSigned', {}],
+  ['one before an order that nobody wants to be asked about', 'checkCompliance', { setting: unasked }],
+] as const)(
+  '%s that has stood there overnight orders nothing at the day before’s prices, and says so',
+  async (_what, name, options) => {
+    const { host, seen } = desk(options);
+    let day = '20270108';
+    host.day = () => day;
+    const ask = host[name] as (...args: unknown[]) => never;
+    Object.assign(host, {
+      [name](...args: unknown[]) {
+        day = '20270111';
+        return ask(...args);
+      },
+    });
+    const outcomes = await orderConfirm(host, { datas });
+    expect(seen.filter((one) => one.startsWith('send'))).toEqual([]);
+    expect(outcomes.at(-1)).toMatchObject({ state: 'refused', reason: NEXT_DAY, isUnsent: true });
+  },
+);
 
 test('what turns out to be there while its user reads that it might isn’t ordered once more; the others are', async () => {
   const { host, seen } = desk();

@@ -111,11 +111,15 @@ const unlessFaulty = (
 
 export const NEXT_DAY = '确认期间已是新的交易日，价格、数量和涨跌停可能已不同，本次未下达，请重新下达';
 
-/** A question may have stood there overnight. What it says is the day before's. */
-function onSameDay({ day }: Pick<SendOrderHost, 'day'>, confirmed: OrderQuestion['confirmed']): typeof confirmed {
-  const begun = day?.();
-  return async (chosen, remark) =>
-    day?.() === begun ? confirmed(chosen, remark) : chosen.map((row) => cameBefore(row, NEXT_DAY));
+/**
+ * Begins before anything is asked: any question may stand there overnight, and what was reckoned until then is the day before's. What
+ * it gives sends on the same day only.
+ */
+export function onThisDay(host: Pick<SendOrderHost, 'day'>) {
+  const begun = host.day?.();
+  return (confirmed: OrderQuestion['confirmed']): typeof confirmed =>
+    async (chosen, remark) =>
+      host.day?.() === begun ? confirmed(chosen, remark) : chosen.map((row) => cameBefore(row, NEXT_DAY));
 }
 
 export const PLACED_SINCE = '确认期间已有同账户、同证券、同方向的新指令，本次未下达，请按最新数量重新下达';
@@ -160,6 +164,7 @@ export async function orderConfirm(
     '数量为0',
   );
   if (!wanted.length) return empty;
+  const today = onThisDay(host);
   if (host.isSigned && !(await host.isSigned(wanted, businessType)))
     return [...empty, ...keep(wanted, '未签署风险揭示书')];
   const { isCancelOrder, riskData } = await host.checkCompliance(wanted);
@@ -191,7 +196,7 @@ export async function orderConfirm(
   const { text, cameSince } = host.doubtAbout?.(rows) ?? {};
   const doubt = () => host.doubtAbout?.(rows).text ?? '';
   const rest = exceptCome(placedSince, exceptCome(cameSince, confirmed), PLACED_SINCE);
-  const agreed = onSameDay(host, unlessFaulty(host.faultNow, rest));
+  const agreed = today(unlessFaulty(host.faultNow, rest));
   // who wants no question has to say that he means it once more
   const isSilent = isSilenced(host.entry) && !text;
   processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });

@@ -90,6 +90,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
     { ...{ input, ready, send, terms: open?.terms }, ...(question.doubtAbout && { doubtAbout: question.doubtAbout }) },
     {
       ...{ clock: systemClock, cache: tradeCacheStore, doubtAbout, trace: orderHost.trace },
+      day: () => orderHost.day!(),
       isTried: !isUntried && canTryRisk([input()['projectid']]),
     },
   );

@@ -53,6 +53,8 @@ export const askedIn =
 /** What a confirmation would have said. */
 export const hint = (content: string) => void toast({ type: 'warning', content, duration: 8000 });
 
+const published = () => publishedDay(firmClock.now());
+
 /** The way of all orders. Who asks something else before them changes `entry` and `confirm`. */
 export const orderHost: SendOrderHost = {
   entry: Config.pageConf.stockDoOrder,
@@ -61,7 +63,7 @@ export const orderHost: SendOrderHost = {
   trace: (rows) => recordComplianceTrace(compliance, rows),
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
   confirm: askedIn(Config.pageConf.stockDoOrder),
-  day: () => publishedDay(firmClock.now()),
+  day: published,
   accountOf({ projectid }) {
     const { fundname, projectname } = accountNames(tradeCacheStore, projectid);
     return [fundname, projectname].filter(Boolean).join('/');
@@ -100,8 +102,8 @@ const withAllColumns = (entry: PopupConfig) =>
   );
 
 /** For what no compliance service has a say in. */
-export const withoutCompliance: Pick<SendOrderHost, 'hint' | 'sent' | 'trace' | 'checkCompliance'> = {
-  ...{ hint, sent: orderHost.sent, trace() {} },
+export const withoutCompliance: Pick<SendOrderHost, 'day' | 'hint' | 'sent' | 'trace' | 'checkCompliance'> = {
+  ...{ day: published, hint, sent: orderHost.sent, trace() {} },
   checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
 };
 

@@ -16,7 +16,7 @@ import {
 } from '@ob/trade';
 import { confirm } from '@ob/ui';
 import { withCompliance } from '../../confirm-popups/common/compliance';
-import { cameBefore } from '../../confirm-popups/common/send-order';
+import { cameBefore, NEXT_DAY } from '../../confirm-popups/common/send-order';
 import { doubtAbout, orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -36,6 +36,7 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   // the form may be about something else before all is asked
   const isMeant = isOrderLike(order);
   const qty = order.most;
+  const day = orderHost.day?.();
   if (!(await signedForReits([{ ...row, stkName: stock!.name }], 'T0')))
     return { row, state: 'kept', reason: '未签署风险揭示书' };
   const { isCancelOrder, riskData } = await orderHost.checkCompliance([{ ...row, qty }]);
@@ -46,6 +47,7 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   const cameSince = isCancelOrder ? undefined : await askAgain(doubtAbout([row]), [row], ask, systemClock);
   if (!cameSince) return { row, state: 'kept', reason: '已取消' };
   if (cameSince([row]).length) return cameBefore(row);
+  if (orderHost.day?.() !== day) return cameBefore(row, NEXT_DAY);
   const isResting = (one: TradeRow) => isMeant(one) && isOpen(one);
   const resting = cancelsFirst ? [...tradeCacheStore.getOrder().values()].filter(isResting) : [];
   const instrs = new Set(resting.map((one) => tradeCacheStore.getInstr(textOf(one[PBDicts.FN_INSTRKID]))));

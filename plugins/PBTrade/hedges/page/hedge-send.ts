@@ -12,10 +12,10 @@ import {
   textOf,
 } from '@ob/trade';
 import { compareShallow } from 'mobx';
-import { cameBefore, keep, sendRows } from '../../confirm-popups/common/send-order';
+import { cameBefore, keep, onThisDay, sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { doubtAbout, hint } from '../../confirm-popups/page/send-order';
+import { doubtAbout, hint, orderHost } from '../../confirm-popups/page/send-order';
 import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -43,6 +43,7 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   const unfit = chaseFault(hedge);
   if (unfit) return [{ row: leg, state: 'refused', reason: unfit }];
   const pressed = hedge.filledIn;
+  const today = onThisDay(orderHost);
   if (!(await signedForReits(rows.stocks, 'hedge'))) return keep([leg], '未签署风险揭示书');
   if (!compareShallow(pressed, hedge.filledIn)) return [{ row: leg, state: 'refused', reason: CHANGED }];
   // as the form is now: what it says while the question is open belongs to the next one
@@ -51,7 +52,8 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   const { basisTips, strategyTips } = getHedgeModeBasisTips(hedgeTermsOf(hedge.values), hedge.futuresSummary.name);
   const flow = textOf(tradeCacheStore.asset(hedge.stockAccount.projectid)?.detail?.[F.FN_FLOWTYPE]);
   const isDirect = flow === flowType_const.FLOWTYPE_DIRECTOR;
-  const send = (remark: string) => doOrder(requestOf(textOf(newMessageId()), remark), leg, isDirect);
+  const order = today((_rows, remark) => doOrder(requestOf(textOf(newMessageId()), remark), leg, isDirect));
+  const send = (remark: string) => order([leg], remark);
   const ordered = [leg, ...rows.stocks];
   const { text, cameSince } = doubtAbout(ordered);
   if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind && !text) {

@@ -1,6 +1,6 @@
 import { ManualClock, TIMED_OUT, toDataset } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import { doubtOfOrders } from '../../confirm-popups/common/send-order';
+import { doubtOfOrders, NEXT_DAY } from '../../confirm-popups/common/send-order';
 import { UntoldInstrs } from '../../data/common/untold-instrs';
 import { orderRows, type RowOrderHost, type RowOrders } from './order-rows';
 
@@ -26,4 +26,21 @@ test('who wants no question, and says no to what arrives while he reads, is aske
     await orderRows(host, orders);
     expect([ask.mock.calls.length, send.mock.calls.length]).toEqual([times, 0]);
   }
+});
+
+test('what lists sell isn’t sold on the next morning by a question of the evening', async () => {
+  let day = '20270108';
+  const clock = new ManualClock();
+  const send = vi.fn(async () => [{ errcode: 0 }]);
+  const host: RowOrderHost<RowOrders> = {
+    ...{ clock, exchange: { clock, onInstrs: () => ({ dispose() {} }) }, unanswered: new Set(), day: () => day },
+    ...{ isSigned: async () => true, hint() {}, follow() {}, doubtAbout: () => ({ text: '', cameSince: () => [] }) },
+    ask(_orders, { confirmed }) {
+      day = '20270111';
+      return confirmed([row], '');
+    },
+  };
+  const row = { projectid: 1, market: '1', stkcode: '600000', bsflag: '0S', qty: 100, price: 10 };
+  const outcomes = await orderRows(host, { rows: [row], caption: '减仓', requestOf: () => ({}), send });
+  expect([outcomes, send.mock.calls.length]).toMatchObject([[{ state: 'refused', reason: NEXT_DAY }], 0]);
 });

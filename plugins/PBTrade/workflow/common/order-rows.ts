@@ -8,7 +8,14 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { exceptCome, keep, PLACED_SINCE, sendRows } from '../../confirm-popups/common/send-order';
+import {
+  exceptCome,
+  keep,
+  onThisDay,
+  PLACED_SINCE,
+  type SendOrderHost,
+  sendRows,
+} from '../../confirm-popups/common/send-order';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { correctedByExchange, type ExchangeHost } from './thrown-out';
 
@@ -40,7 +47,7 @@ export interface RowAnswer {
   confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
 }
 
-export interface RowOrderHost<Orders extends RowOrders> {
+export interface RowOrderHost<Orders extends RowOrders> extends Pick<SendOrderHost, 'day'> {
   readonly clock: Clock;
   readonly exchange: Pick<ExchangeHost, 'clock' | 'onInstrs'>;
   /** What nobody has answered yet. An impatient Enter after the one that has sent it presses the list's button again. */
@@ -62,6 +69,7 @@ export async function orderRows<Orders extends RowOrders>(
 ): Promise<readonly RowOutcome[]> {
   const { clock, unanswered } = host;
   const { caption, rows, isOptional, requestOf, send, pace, isSilent, isUntried } = orders;
+  const today = onThisDay(host);
   const placed = orders.isToTarget ? host.placedSince?.() : undefined;
   const keyOf = ({ projectid, kid }: TradeRow) => [caption, projectid, kid].map(textOf).join();
   // an offer has rows that nobody meant
@@ -94,10 +102,10 @@ export async function orderRows<Orders extends RowOrders>(
   const { text, cameSince } = host.doubtAbout(rows, isOptional);
   const outcomes =
     isSilent && !text
-      ? await confirmed(rows, '')
+      ? await today(confirmed)(rows, '')
       : await host.ask(orders, {
           doubt: () => host.doubtAbout(rows, isOptional).text,
-          confirmed: exceptCome(placed, exceptCome(cameSince, confirmed), PLACED_SINCE),
+          confirmed: today(exceptCome(placed, exceptCome(cameSince, confirmed), PLACED_SINCE)),
           ...(!isUntried && { tryRow }),
         });
   // who says no doesn't know what has come while he read; an offer is always asked about, and reckoned anew

@@ -9,6 +9,7 @@ vi.mock('../../disclosures/page/disclosures', () => ({ signedForReits: async () 
 vi.mock('../../data/page/trade-data', () => ({ tradeCacheStore: {} }));
 vi.mock('./exchange-host', () => ({ exchangeHost: { clock: { after() {} }, onInstrs: () => ({ dispose() {} }) } }));
 vi.mock('../../confirm-popups/page/send-order', () => ({
+  orderHost: { day: () => '20270108' },
   doubtAbout: () => ({
     text: '可能重复',
     cameSince: (rows: readonly { kid?: unknown }[]) => rows.filter(({ kid }) => there.has(kid)),

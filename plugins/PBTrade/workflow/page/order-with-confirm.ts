@@ -1,7 +1,7 @@
 import { systemClock, type TradeRow } from '@ob/trade';
 import { followOutcomes, tellOutcomes, toast } from '@ob/ui';
 import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { doubtAbout, targetOrders } from '../../confirm-popups/page/send-order';
+import { doubtAbout, orderHost, targetOrders } from '../../confirm-popups/page/send-order';
 import { signedForReits } from '../../disclosures/page/disclosures';
 import { orderRows, type RowOrderHost, type RowOrders as Sent } from '../common/order-rows';
 import { exchangeHost } from './exchange-host';
@@ -10,6 +10,7 @@ export interface RowOrders extends Sent, Omit<ConfirmationRequest, 'rows' | 'isO
 
 const host: RowOrderHost<RowOrders> = {
   ...{ clock: systemClock, exchange: exchangeHost, unanswered: new Set(), isSigned: signedForReits, doubtAbout },
+  day: () => orderHost.day!(),
   placedSince: () => targetOrders.placedSince(),
   ask: (orders, answer) =>
     openConfirmation({ label: orders.caption, isKeptOpen: orders.pace !== undefined, ...orders, ...answer }),
