@@ -99,6 +99,8 @@ test.each([
   '%s that has stood there overnight orders nothing at the day before’s prices, and says so',
   async (_what, name, options) => {
     const { host, seen } = desk(options);
+    const heard: unknown[] = [];
+    host.answered = ({ row }) => heard.push(row['projectid']);
     let day = '20270108';
     host.day = () => day;
     const ask = host[name] as (...args: unknown[]) => never;
@@ -111,6 +113,8 @@ test.each([
     const outcomes = await orderConfirm(host, { datas });
     expect(seen.filter((one) => one.startsWith('send'))).toEqual([]);
     expect(outcomes.at(-1)).toMatchObject({ state: 'refused', reason: NEXT_DAY, isUnsent: true });
+    // who makes up for a cancelled order may do so again
+    expect(heard).toEqual(outcomes.slice(1).map(({ row }) => row['projectid']));
   },
 );
 

@@ -84,16 +84,24 @@ export const cameBefore = (row: TradeRow, reason = CAME_SINCE): RowOutcome => ({
   isUnsent: true,
 });
 
+/** Rows that stay here after the yes. Who has marked them as sent hears it, or they couldn't be sent again. */
+function hold(rows: readonly TradeRow[], reason: string, answered: SendOrderHost['answered']): RowOutcome[] {
+  const held = rows.map((row) => cameBefore(row, reason));
+  for (const outcome of held) answered?.(outcome);
+  return held;
+}
+
 /** What is done after the yes, without the rows that have turned out to be there while their user read that they might. */
 export const exceptCome =
   (
     cameSince: CameSince<TradeRow> | undefined,
     confirmed: OrderQuestion['confirmed'],
     reason = CAME_SINCE,
+    answered?: SendOrderHost['answered'],
   ): OrderQuestion['confirmed'] =>
   async (chosen, remark) => {
     const came = cameSince?.(chosen) ?? [];
-    const kept = came.map((row) => cameBefore(row, reason));
+    const kept = hold(came, reason, answered);
     const rest = came.length ? chosen.filter((row) => !came.includes(row)) : chosen;
     return rest.length ? [...(await confirmed(rest, remark)), ...kept] : kept;
   };
@@ -115,11 +123,11 @@ export const NEXT_DAY = '确认期间已是新的交易日，价格、数量和�
  * Begins before anything is asked: any question may stand there overnight, and what was reckoned until then is the day before's. What
  * it gives sends on the same day only.
  */
-export function onThisDay(host: Pick<SendOrderHost, 'day'>) {
+export function onThisDay(host: Pick<SendOrderHost, 'day' | 'answered'>) {
   const begun = host.day?.();
   return (confirmed: OrderQuestion['confirmed']): typeof confirmed =>
     async (chosen, remark) =>
-      host.day?.() === begun ? confirmed(chosen, remark) : chosen.map((row) => cameBefore(row, NEXT_DAY));
+      host.day?.() === begun ? confirmed(chosen, remark) : hold(chosen, NEXT_DAY, host.answered);
 }
 
 export const PLACED_SINCE = '确认期间已有同账户、同证券、同方向的新指令，本次未下达，请按最新数量重新下达';
@@ -180,11 +188,7 @@ export async function orderConfirm(
   const confirmed = async (chosen: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]> => {
     // its time may have run out under the question: without its parameters all would go out at once, as an ordinary order
     const fault = textOf(storeNow()?.error);
-    if (fault) {
-      const unsent = chosen.map((row): RowOutcome => ({ row, state: 'refused', reason: fault, isUnsent: true }));
-      for (const outcome of unsent) host.answered?.(outcome);
-      return unsent;
-    }
+    if (fault) return hold(chosen, fault, host.answered);
     // the requests first: each of them is on its way before anything else is done
     const sending = (host.sendRows ?? sendRows)(host, chosen, (row) => requestOf(row, { remark }));
     host.trace(chosen);
@@ -195,7 +199,8 @@ export async function orderConfirm(
 
   const { text, cameSince } = host.doubtAbout?.(rows) ?? {};
   const doubt = () => host.doubtAbout?.(rows).text ?? '';
-  const rest = exceptCome(placedSince, exceptCome(cameSince, confirmed), PLACED_SINCE);
+  const doubtless = exceptCome(cameSince, confirmed, CAME_SINCE, host.answered);
+  const rest = exceptCome(placedSince, doubtless, PLACED_SINCE, host.answered);
   const agreed = today(unlessFaulty(host.faultNow, rest));
   // who wants no question has to say that he means it once more
   const isSilent = isSilenced(host.entry) && !text;
