@@ -261,6 +261,11 @@ test('who looked at one product still finds the others in the form that is for t
   const [one, two, three] = [TRADED, APPROVED, CHOSEN].map((projectid) => ({ projectid }));
   view.change({ selectedAsset: [TRADED] });
   expect([view.shownOf([one!, two!]), view.shownOf([two!, three!])]).toEqual([[one], [two, three]]);
+  // and can take all ticks away, to look at another
+  view.change({ selectedAsset: [] });
+  expect(view.shownOf([one!, two!])).toEqual([]);
+  view.leave();
+  expect(view.shownOf([one!, two!])).toEqual([one, two]);
 });
 
 test('what screens ask of a way', () => {

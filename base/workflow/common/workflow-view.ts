@@ -26,7 +26,14 @@ export class WorkflowView {
 
   /** Those that are looked at. What was chosen for other forms hides nothing here. */
   shownOf<T extends { readonly projectid: number }>(workflows: readonly T[]): readonly T[] {
-    const shown = workflows.filter(({ projectid }) => this.selectedAsset?.includes(projectid) ?? true);
-    return shown.length ? shown : workflows;
+    const { selectedAsset } = this;
+    const shown = workflows.filter(({ projectid }) => selectedAsset?.includes(projectid));
+    // who looks for one of many takes the ticks from all first
+    return shown.length || selectedAsset?.length === 0 ? shown : workflows;
+  }
+
+  /** Who had taken all ticks away and left finds the next form whole. */
+  leave(): void {
+    if (!this.selectedAsset?.length) this.change({ selectedAsset: undefined });
   }
 }

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useId, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useId, useMemo, useState } from 'react';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { MultipleCombobox } from '../../ui/page/fields/comboboxes';
 import { Checkbox, Radio } from '../../ui/page/kit/checks';
@@ -34,6 +34,7 @@ const allProducts = { value: '-1', label: '全部产品/账户' };
 /** Whom the instructions of some products go to next: by product, or by person. */
 export const Workflow = observer((props: WorkflowProps & { hiddenProjectName?: boolean }) => {
   const { getAssets, disabled, assetEmptyTips = nothing, hiddenProjectName, className } = props;
+  useEffect(() => () => workflowView.leave(), []);
   const workflows = workflowsFor(props);
   const names = productNames(getAssets?.());
   const options = [...new Set(workflows.map(({ projectid }) => projectid))].map((value) => ({
