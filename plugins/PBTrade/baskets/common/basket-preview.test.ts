@@ -144,7 +144,7 @@ test('a form that is seen overnight orders what the fund consists of today, at p
 });
 
 test('what went out before the firm had begun with its day stays gone; what went out the day before is there again', async () => {
-  const { clock, days, preview, fill } = open({ accounts: 1 });
+  const { clock, days, preview, order, fill } = open({ accounts: 1 });
   await fill({ stock: basket(), num: '1' });
   const chosen = () => preview.chosen.map(({ stkcode }) => stkcode);
   const [first, ...others] = preview.chosen.map((row) => ({ row, state: 'done', reason: '' }) as const);
@@ -156,6 +156,13 @@ test('what went out before the firm had begun with its day stays gone; what went
   await vi.waitFor(() => expect(preview.isLoading).toBe(false));
   preview.refresh();
   expect(chosen()).toEqual([first!.row['stkcode']]);
+
+  // the form wasn't seen when the next day began
+  clock.advance(24 * 3_600_000);
+  order.watch();
+  await vi.waitFor(() => expect(preview.isLoading).toBe(false));
+  preview.refresh();
+  expect(chosen()).toHaveLength(3);
 });
 
 test('what stands in the preview of 300 shares for 20 accounts goes out, one request an account', async () => {

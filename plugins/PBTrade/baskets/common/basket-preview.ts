@@ -232,6 +232,7 @@ export class BasketPreview {
   watch(order: OrderModel): Disposable {
     runInAction(() => (this.order = order));
     this.kept.clear();
+    this.forgetGone();
     const { cache, clock } = this.host;
     const watching = new DisposableStore();
     const recheck = throttle(() => this.recheck(), clock, RECHECK_EVERY);
@@ -275,9 +276,13 @@ export class BasketPreview {
    * midnight, and what went out since then is of this day.
    */
   private beginDay(): void {
-    for (const [kid, fate] of this.fates) if (this.told.get(fate) !== this.today()) this.fates.delete(kid);
+    this.forgetGone();
     this.kept.clear();
     this.recheck();
+  }
+
+  private forgetGone(): void {
+    for (const [kid, fate] of this.fates) if (this.told.get(fate) !== this.today()) this.fates.delete(kid);
   }
 
   private today(): string {
