@@ -143,7 +143,9 @@ export function startStores(): void {
     },
     async () => {
       await etfStore.loadBaseInfo();
-      if (!etfStore.ETFArbitrageBaseInfo.length) throw new Error('the firm has no ETF of today yet');
+      // those of the day before stay when it fails, and the firm may have none yet when it answers again
+      const { fault, ETFArbitrageBaseInfo: known } = etfStore;
+      if (fault || !known.length) throw new Error(fault || 'the firm has no ETF of today yet');
     },
   ];
   const isWanted = () => isTradeDay(CacheStore.data.tradeCalendar, firmToday());
