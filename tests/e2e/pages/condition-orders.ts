@@ -42,7 +42,7 @@ it('an order is written by keys, fires and shows its trade; those of yesterday s
   // two presses within a second are one to a popup, and no user is that quick
   await new Promise((resolve) => setTimeout(resolve, 1000));
   await press(main, 'Enter');
-  const doubt = main.getByRole('dialog', { name: '价格超出涨跌停' });
+  const doubt = main.getByRole('dialog', { name: '委托可能作废' });
   await doubt.getByText(/的价格99高于今日涨停价/).waitFor();
   expect(orders()).toHaveLength(2);
   await doubt.getByRole('button', { name: '仍然提交' }).click();

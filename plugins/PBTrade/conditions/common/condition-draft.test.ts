@@ -1,9 +1,9 @@
-import { type LbmAnswer, ManualClock, type Quote, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { type LbmAnswer, ManualClock, type Quote, type Security, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { conditionDesk } from './condition-desk.testing';
 import { ConditionDraft } from './condition-draft';
 import type { ConditionRow } from './condition-row';
-import { beyondLimits } from './price-limits';
+import { thrownOutToday } from './price-limits';
 
 const clock = new ManualClock();
 let sent: TradeRow[];
@@ -24,7 +24,7 @@ const open = (original?: TradeRow) =>
       tell: (text) => void told.push(text),
       async meansPrices(rows) {
         whileAsked();
-        return isMeant || !beyondLimits({ quote: () => limits }, rows);
+        return isMeant || !thrownOutToday(market, rows);
       },
       async manageConditionOrder(order) {
         sent.push(order);
@@ -34,6 +34,8 @@ const open = (original?: TradeRow) =>
     original,
   );
 const limits = { maxrisevalue: 11, maxdownvalue: 9 } as Quote;
+const security = { priceunit: 0.01, buyunit: 100, minbuyqty: 100 } as Security;
+const market = { quote: () => limits, stock: () => security };
 const original = {
   ...{ kid: '7', strategy_sno: 7, projectid: 1001, instr_type: '1', stkid: '600000SS', bsflag: '0B', qty: 100 },
   ...{ price_mode: '2', price_type: '9', price: 10.6, valid_period: '1', begin_time: 93_000, end_time: 150_000 },
@@ -57,12 +59,16 @@ test('a price that the exchange does not take today goes out once the user says 
   isMeant = true;
   expect(await draft.send()).toBe(true);
   const row = { market: '1', stkcode: '600000', stkname: '海天股份', price_mode: '2' } as ConditionRow;
-  const told = (price: string, over = {}) => beyondLimits({ quote: () => limits }, [{ ...row, price, ...over }]);
+  const told = (price: string, over = {}) => thrownOutToday(market, [{ ...row, price, ...over }]);
   expect(told('11.01')).toContain('海天股份的价格11.01高于今日涨停价11，');
   expect(told('8.99')).toContain('低于今日跌停价9，');
   expect([told('11'), told('9'), told('99', { price_mode: '1' })]).toEqual(['', '', '']);
+  expect(told('10.005')).toContain('价格10.005不是最小变动单位0.01的整数倍，');
+  const ordered = (qty: string, bsflag: string) => told('10', { qty, bsflag });
+  expect(ordered('150', '0B')).toContain('数量150不是100的整数倍，');
+  expect([ordered('200', '0B'), ordered('150', '0S')]).toEqual(['', '']);
   // nothing is known of it
-  expect(beyondLimits({ quote: () => undefined }, [{ ...row, price: '99' }])).toBe('');
+  expect(thrownOutToday({ ...market, quote: () => undefined }, [{ ...row, price: '99' }])).toBe('');
 });
 
 test('the old order stays while the new one is refused, and one that runs again is not replaced', async () => {

@@ -28,7 +28,7 @@ export interface QuestionHost {
   readonly loads: Pick<ConditionLoads, 'renew' | 'note'>;
   /** That some of them, or orders that they would repeat, may be there already. */
   doubtAbout<T extends ConditionSubject>(orders: readonly T[]): Doubt<T>;
-  /** What speaks against their prices today, or ''. */
+  /** What the exchange would have against their prices and quantities today, or ''. */
   priceDoubt(rows: readonly ConditionRow[]): Promise<string>;
   confirm(question: Question): Promise<boolean>;
   /** `needsClick`: nobody orders by a key what may be there already. */
@@ -67,7 +67,7 @@ export class ConditionQuestions {
   meansPrices(rows: readonly ConditionRow[]): Promise<boolean> {
     return this.mayRepeat(rows, async () => {
       const message = await this.host.priceDoubt(rows);
-      const question = { title: '价格超出涨跌停', message: `${message}是否仍按此提交？`, confirmText: '仍然提交' };
+      const question = { title: '委托可能作废', message: `${message}是否仍按此提交？`, confirmText: '仍然提交' };
       return !message || this.host.confirm(question);
     });
   }

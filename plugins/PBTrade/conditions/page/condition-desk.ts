@@ -22,7 +22,7 @@ import { searchSecurities } from '../../order-entry/page/order-host';
 import { type ConditionImportHost, conditionImport, conditionLooks } from '../common/condition-import';
 import { ConditionQuestions } from '../common/condition-questions';
 import type { ConditionRow } from '../common/condition-row';
-import { beyondLimits } from '../common/price-limits';
+import { thrownOutToday } from '../common/price-limits';
 import { TwinConditions } from '../common/twins';
 import { besideUnknownOrders, leavesBesideOrders } from '../common/unheard';
 import { unheardConditions } from './unheard-conditions';
@@ -45,13 +45,13 @@ function isAllowed(projectid: string): boolean {
   return allowed.ids.has(projectid);
 }
 
-/** What speaks against their prices today, or ''. */
+/** What the exchange would have against them today, or ''. */
 async function priceDoubt(rows: readonly ConditionRow[]): Promise<string> {
   const priced = rows.filter(({ price_mode, stkcode }) => price_mode === PriceMode.LIMIT_PRICE && stkcode);
   const stocks = new Map(priced.map(({ market, stkcode }) => [`${market}:${stkcode}`, { market, stkcode }]));
   // without an answer the prices of the cache are enough
   if (stocks.size) await raceTimeout(tradeRequestService.queryQuote([...stocks.values()]), SEARCH);
-  return beyondLimits(tradeCacheStore, priced);
+  return thrownOutToday(tradeCacheStore, rows);
 }
 
 export const twinConditions = new TwinConditions({ clock: systemClock, cache: tradeCacheStore });
