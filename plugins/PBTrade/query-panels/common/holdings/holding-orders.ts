@@ -19,7 +19,8 @@ import {
   textOf,
 } from '@ob/trade';
 import { type InstrOrderRequest, knownColumns } from '../../../rules/common/instr-requests';
-import type { RulesCache } from '../../../rules/common/order-form';
+import type { OrderRow, RulesCache } from '../../../rules/common/order-form';
+import { orderQtyRemark } from '../../../rules/common/order-remarks';
 import { calcSaleOrderData, calcStkholdQty } from '../../../rules/common/sale-orders';
 import { holdingsToTarget } from '../../../rules/common/under-way';
 
@@ -90,7 +91,9 @@ export function orderedQty(cache: RulesCache, row: TradeRow): number {
 /** In few words: it stands in a narrow column. */
 export function quantityRemark(cache: RulesCache, row: TradeRow): string {
   const ordered = orderedQty(cache, row);
-  if (ordered === numberOf(row['qty'])) return '';
+  // of bonds the exchange takes any quantity at once
+  const isCapped = row['bsflag'] !== bsFlagConst.BONDS;
+  if (ordered === numberOf(row['qty'])) return isCapped ? orderQtyRemark(cache, row as OrderRow) : '';
   return ordered ? `按 ${ordered} 下达` : '不足一个单位';
 }
 

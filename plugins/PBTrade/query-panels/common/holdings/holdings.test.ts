@@ -138,6 +138,8 @@ test('a typed quantity goes out as it can, and the user reads it before', () => 
     ['按 1200 下达', 1200],
     ['不足一个单位', undefined],
   ]);
+  const large = { ...row!, t0stkavl: 3_000_000, qty: 3_000_000, pricemode: '2' };
+  expect(quantityRemark(cache, large)).toContain('超过交易所单笔上限');
   expect(holdingOrderRequest(cache, { ...row!, price: 10, pricemode: '2' }, TARGET)).toMatchObject({
     ...{ datas: [{ projectid: 1, schemeid: 7, applyqty1: 900 }] },
     params: { bsflagctrl: '1', targettype: 'w', risk_precalc: '0' },
