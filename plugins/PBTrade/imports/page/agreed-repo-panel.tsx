@@ -24,7 +24,7 @@ import {
   termsToExplain,
 } from '../common/agreed-repos';
 import { sendImported } from '../common/send-imported';
-import { heldAsPlaced, mayGoOn } from './ask-again';
+import { heldAsPlaced, mayGoOn, sinceToday } from './ask-again';
 import { accountOf } from './ordinary-desk';
 
 const typeOf = (contract: TradeRow): AgreementType =>
@@ -48,6 +48,7 @@ const desk: AgreedRepoDesk = {
   },
   hasNumbers: () => agreementDesk.hasNumbers(),
   async order(rows, heard): Promise<readonly ImportOutcome[]> {
+    const whyLate = sinceToday();
     const datas = rows.map(declaredRepo);
     const terms = termsToExplain(
       rows,
@@ -60,7 +61,8 @@ const desk: AgreedRepoDesk = {
       doubtOfContract(agreementBusinesses[typeOf(contract)], contract),
     );
     const { held, cameSince } = await heldAsPlaced(datas, doubt);
-    if (held) return keep(rows, held);
+    const late = held || whyLate();
+    if (late) return keep(rows, late);
     const send = sendOrderBy({
       entry: Config.pageConf.repurchaseImport,
       requestOf: repoRequest,

@@ -1,6 +1,8 @@
 import { vaildNextFlow } from '@ob/renderer';
 import { ALL_BSFLAG, ALL_MARKET, type Doubt, systemClock, type TradeRow } from '@ob/trade';
 import { confirm } from '@ob/ui';
+import { NEXT_DAY } from '../../confirm-popups/common/send-order';
+import { orderHost } from '../../confirm-popups/page/send-order';
 import { recordsNote } from '../../data/page/records-note';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { heldAsPlaced as held, type Placed, type PlacedHost } from '../common/placed-before';
@@ -12,6 +14,12 @@ const host: PlacedHost = {
 
 export const heldAsPlaced = (rows: readonly TradeRow[], other?: Doubt<TradeRow>): Promise<Placed> =>
   held(host, rows, other);
+
+/** Why a sheet can't go out any more, or '': what is asked about it may stand there overnight, and its rows were checked for that day. */
+export function sinceToday(): () => string {
+  const begun = orderHost.day?.();
+  return () => (orderHost.day?.() === begun ? '' : NEXT_DAY);
+}
 
 /** Whether all may go to whom they would go next. The user has been told why not. */
 export function mayGoOn(rows: readonly TradeRow[]): Promise<boolean> {

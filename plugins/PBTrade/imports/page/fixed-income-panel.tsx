@@ -30,7 +30,7 @@ import {
 } from '../common/fixed-income';
 import { fixedIncomeTips } from '../common/fixed-income-tips';
 import { sendImported } from '../common/send-imported';
-import { heldAsPlaced, mayGoOn } from './ask-again';
+import { heldAsPlaced, mayGoOn, sinceToday } from './ask-again';
 import { accountOf } from './ordinary-desk';
 
 const { specify } = FixedIncomeType;
@@ -74,6 +74,7 @@ const desk: FixedIncomeDesk = {
   units: (market, codes, tradingtype) => priceUnits.getBondTradeInfo(market, codes, tradingtype),
   investorType: (investor) => investors.get(investor) ?? '',
   async order(rows, heard) {
+    const whyLate = sinceToday();
     const datas = rows.map(declaredRow);
     const note = settlementNote(rows);
     if (note && !(await confirm({ message: note }))) return keep(rows, '已取消');
@@ -82,7 +83,8 @@ const desk: FixedIncomeDesk = {
     const question = `${doubts}。请与对手方核实，是否继续申报？`;
     if (doubts && !(await confirm({ title: '对手方核对', message: question }))) return keep(rows, '已取消');
     const { held, cameSince } = await heldAsPlaced(datas);
-    if (held) return keep(rows, held);
+    const late = held || whyLate();
+    if (late) return keep(rows, late);
     const send = sendOrderBy({
       entry: Config.pageConf.fileFixedIncome,
       isSigned: signedFor,

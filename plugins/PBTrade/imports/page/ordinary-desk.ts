@@ -18,7 +18,7 @@ import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../common/o
 import { ordinaryLooks } from '../common/ordinary-looks';
 import { followPrices } from '../common/row-prices';
 import { sendImported } from '../common/send-imported';
-import { heldAsPlaced, mayGoOn } from './ask-again';
+import { heldAsPlaced, mayGoOn, sinceToday } from './ask-again';
 import { agreesToSummary } from './summary-popup';
 
 // Instructions from sheets, in this window. The rows are there as long as it is.
@@ -72,6 +72,7 @@ export const ordinaryDesk: OrdinaryDesk = {
   },
   watch: (rows) => followPrices({ clock: systemClock, quotes: tradeCacheStore.quotes, watch: quoteWatch }, rows),
   async order(rows, heard) {
+    const whyLate = sinceToday();
     const selection = importAlgorithm();
     const algorithm = snapshotOf(selection);
     const fault = textOf(algorithm?.selectStore?.error);
@@ -86,7 +87,8 @@ export const ordinaryDesk: OrdinaryDesk = {
     if (!(await mayGoOn(rows))) return keep(rows, '流程检查未通过');
     const datas = rows.map((row) => asked({ rules, algorithm: () => algorithm }, row));
     const { held, cameSince } = await heldAsPlaced(datas);
-    if (held) return keep(rows, held);
+    const late = held || whyLate();
+    if (late) return keep(rows, late);
     return orderWith({ asked: datas, cameSince, heard })(
       { datas },
       { businessType: file_instr_import, tips: '', algorithm },

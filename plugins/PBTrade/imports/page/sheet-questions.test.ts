@@ -1,9 +1,10 @@
 import type { Doubt, ImportDescription, TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import type { SendOrderHost } from '../../confirm-popups/common/send-order';
+import { NEXT_DAY, type SendOrderHost } from '../../confirm-popups/common/send-order';
 
 const world = vi.hoisted(() => ({
   ask: async (_funcid: number) => ({ errcode: 0, errmsg: '', data: [] }),
+  day: '20270108',
   ...{ specs: new Map<string, unknown>(), mayGoOn: true, signed: undefined as object | undefined },
   marksLoaded: vi.fn(async () => []),
   confirm: vi.fn(async (_question: { message: string }) => false),
@@ -24,7 +25,11 @@ vi.mock('@ob/ui', () => ({
   openImport: (spec: ImportDescription) => world.specs.set(spec.name, spec),
 }));
 vi.mock('../../confirm-popups/page/config', () => ({ Config: { pageConf: {} } }));
-vi.mock('../../confirm-popups/page/send-order', () => ({ sendOrderBy: world.sendOrderBy, signedForWatched() {} }));
+vi.mock('../../confirm-popups/page/send-order', () => ({
+  sendOrderBy: world.sendOrderBy,
+  signedForWatched() {},
+  orderHost: { day: () => world.day },
+}));
 vi.mock('../../data/page/trade-data', () => ({
   tradeCacheStore: {
     ...{ asset: () => undefined, bond: () => undefined },
@@ -82,6 +87,21 @@ test.each(['file_instr_import', 'fileFixedIncome'])('%s: no sheet goes to whom i
     expect(world.sendOrderBy).toHaveBeenCalledTimes(Number(isAllowed));
   }
 });
+
+test.each(['file_instr_import', 'fileFixedIncome'])(
+  '%s: no sheet goes out on the day after its questions',
+  async (name) => {
+    const { send } = await open(name);
+    world.sendOrderBy.mockClear();
+    world.day = '20270108';
+    world.heldAsPlaced.mockImplementationOnce(async () => {
+      world.day = '20270111';
+      return { held: '' };
+    });
+    expect(await send([bond])).toMatchObject([{ state: 'kept', reason: NEXT_DAY }]);
+    expect(world.sendOrderBy).not.toHaveBeenCalled();
+  },
+);
 
 test('bonds of a sheet that have to be signed for go out with what was signed', async () => {
   const { send } = await open('fileFixedIncome');
