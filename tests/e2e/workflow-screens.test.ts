@@ -106,6 +106,18 @@ it('an order whose next person was not chosen, or is away, goes only with a yes'
   await expect.poll(() => page.locator('#answers').textContent()).toBe('未发送; 已发送');
 });
 
+it('who looks for one product of many takes the ticks from all and gives it one', async () => {
+  const blocks = () => page.locator('#workflow .workflow-blocks').first().locator('section').count();
+  const all = await blocks();
+  await page.locator('#workflow').getByPlaceholder('8位资金账户/产品名称').first().click();
+  const options = page.getByRole('option');
+  await options.first().click();
+  await expect.poll(blocks).toBe(0);
+  await options.nth(1).click();
+  await expect.poll(blocks).toBeGreaterThan(0);
+  expect(await blocks()).toBeLessThan(all);
+});
+
 it('many products go to one person at once', async () => {
   await page.getByText('按用户').first().click();
   await page.getByRole('radio', { name: '程万里' }).first().check();
