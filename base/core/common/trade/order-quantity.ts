@@ -40,10 +40,17 @@ export function getAvailableQuantity(cache: Pick<TradeCache, 'holding'>, input: 
 }
 
 /** Which of its balances an account buys securities with. On credit it is less than what it has; Hong Kong is paid two days later. */
-export function balanceForBuying(asset: Account, market = ''): string {
+export function balanceForBuying(asset: Pick<Account, 'isCreditAsset'>, market = ''): string {
   if (isHKMarket(market)) return PBDicts.FN_T2INSASSETAVL;
   return asset.isCreditAsset() ? PBDicts.FN_ASSURE_ENBUY_BALANCE : PBDicts.FN_T1INSASSETAVL;
 }
+
+/** The balances that pay for securities, as screens call them. */
+const balanceNames: Readonly<Record<string, string>> = {
+  [PBDicts.FN_T2INSASSETAVL]: '港股通可用资金',
+  [PBDicts.FN_ASSURE_ENBUY_BALANCE]: '可买担保品资金',
+};
+export const nameOfBalance = (field: string): string => balanceNames[field] ?? '可用资金';
 
 /** What an account can spend on securities here. */
 export function moneyForBuying(asset: Account): number {

@@ -133,6 +133,21 @@ it.each([
   expect(store.canBuyNum).toBe(most);
 });
 
+it('what is bought in Hong Kong is paid for with the money that settles there', () => {
+  const { store } = deskOf({ money: (_account, market) => (market === '8' ? 9000 : 20_000), yuanFor: () => 0.9 });
+  const most = [share, { ...share, market: '8' }].map((security) => {
+    store.onStockChange(security);
+    store.onPriceChange('100');
+    return [store.availableFunds, store.canBuyNum];
+  });
+  expect(most).toEqual([
+    ...[
+      ['20000', '200'],
+      ['9000', '100'],
+    ],
+  ]);
+});
+
 it('steps an ETF by what is created at once, the STAR market by one and others by their lot', () => {
   const { store } = deskOf();
   const steps = [etf, star, share].map((security) => {

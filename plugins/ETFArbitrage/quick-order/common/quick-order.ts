@@ -50,8 +50,8 @@ export interface PanelInFront {
 export interface QuickOrderHost {
   readonly ask: Ask;
   account(projectid: unknown): KeptAccount | undefined;
-  /** What an account can spend, where it is known. */
-  money(projectid: unknown): unknown;
+  /** What an account can spend at a market, where it is known. */
+  money(projectid: unknown, market?: string): unknown;
   stock(market: string, stkcode: string): ChosenStock | undefined;
   /** So many of an ETF are created or redeemed at once. */
   creationUnit(market: string, stkcode: string): number;
@@ -276,7 +276,7 @@ export class QuickOrderStore {
   /** '' while it isn't known. */
   get availableFunds(): string {
     void this.pushes;
-    return textOf(this.panel && this.host.money(this.panel.projectid));
+    return textOf(this.panel && this.host.money(this.panel.projectid, this.stock?.market));
   }
 
   get canSaleNum(): string {

@@ -1,6 +1,7 @@
 import { CacheStore, localRecords } from '@ob/renderer';
 import {
   accountNameOf,
+  balanceForBuying,
   DisposableStore,
   isBondStkType,
   isBuyBackStkType,
@@ -8,7 +9,6 @@ import {
   isHKMarket,
   marketType,
   numberOf,
-  PBDicts,
   type Stock,
   SYS_PARAMS,
   systemClock,
@@ -35,7 +35,10 @@ import { type ChosenStock, QuickOrderStore } from '../common/quick-order';
 export const quickOrder = new QuickOrderStore({
   ask,
   account: (projectid) => CacheStore.asset(projectid),
-  money: (projectid) => balanceOf(projectid)?.[PBDicts.FN_T1INSASSETAVL],
+  money(projectid, market) {
+    const account = CacheStore.asset(projectid);
+    return account && balanceOf(projectid)?.[balanceForBuying(account, market)];
+  },
   stock: (market, stkcode) => chosenStock({ market, stkcode }),
   creationUnit: (market, stkcode) => numberOf(etfStore.getETFBaseInfo(market, stkcode)?.tradeunit) || 0,
   yuanFor: (market) => (isHKMarket(market) ? getHKExchangeRate(market).sale : 1),

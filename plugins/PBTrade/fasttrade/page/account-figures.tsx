@@ -1,4 +1,4 @@
-import { formatMoneyDefault, PBDicts, storeEvent, systemClock, throttle } from '@ob/trade';
+import { balanceForBuying, formatMoneyDefault, nameOfBalance, storeEvent, systemClock, throttle } from '@ob/trade';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer } from 'react';
 import { useRecordsNote } from '../../data/page/records-note';
@@ -41,14 +41,15 @@ export const AccountFigures = observer(function AccountFigures({
   const { account, trade } = desk;
   const worth = account && worthOf(account.projectid);
   const profit = worth?.profit ?? 0;
-  const spendable = trade.asksCounter ? trade.money : account?.detail?.[PBDicts.FN_T1INSASSETAVL];
+  const balance = account ? balanceForBuying(account) : '';
+  const spendable = trade.asksCounter ? trade.money : account?.detail?.[balance];
   const { note } = holdingWorths;
   const recordsNote = useRecordsNote([account?.projectid]);
   const shown = (amount: unknown) => (account && amount !== undefined ? formatMoneyDefault(amount) : '--');
   return (
     <dl className="fast-figures" data-old={recordsNote !== '' || undefined}>
       {recordsNote && <p role="status">{recordsNote}</p>}
-      <dt>{trade.asksCounter ? '柜台可用' : '可用资金'}</dt>
+      <dt>{trade.asksCounter ? '柜台可用' : nameOfBalance(balance)}</dt>
       <dd>{spendable === null ? <em>柜台查询失败</em> : spendable === undefined ? '--' : shown(spendable)}</dd>
       <dt>证券市值</dt>
       <dd title={note} className={note ? 'old' : ''}>

@@ -2,9 +2,10 @@ import { checkBondInfo, focusToEnd, type MenuPageProps, OrderBook, useActions, u
 import {
   ActionTypes,
   accountBusiFlag,
+  balanceForBuying,
   formatMoneyDefault,
+  nameOfBalance,
   opTypeConst,
-  PBDicts,
   processLog,
   SYNC_ACCT_DATAFILTER,
   storeEvent,
@@ -84,9 +85,10 @@ const TopBar = observer(function TopBar({ desk, isShown }: { desk: SimpleDesk; i
   useShortcuts(isShown ? { [ACCOUNTS_KEY]: () => choice.current?.querySelector('input')?.focus() } : {});
   const { account, isMarginBuy } = desk;
   const worth = account && worthOf(account.projectid);
-  const money = account?.detail?.[PBDicts.FN_T1INSASSETAVL];
+  const balance = account ? balanceForBuying(account) : '';
+  const money = account?.detail?.[balance];
   const figures: readonly [string, unknown][] = [
-    ['可用资金', money],
+    [nameOfBalance(balance), money],
     ['证券市值', worth?.value],
     ['当日盈亏', worth?.profit],
   ];

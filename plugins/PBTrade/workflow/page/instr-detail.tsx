@@ -13,6 +13,7 @@ import {
   instrValues,
   isHedge,
   isMultiPledgedBond,
+  nameOfBalance,
   numberOf,
   PriceMode,
   priceDecimals,
@@ -51,12 +52,6 @@ function ofBusiness(row: TradeRow): [label: string, value: string][] {
   const facts = instrFacts(list, [row], rowHost, formatWithDatatype);
   return facts.map(({ label, value }) => [label, value || '--']);
 }
-
-/** The balances that pay for securities, as other screens call them. */
-const moneyNames: Readonly<Record<string, string>> = {
-  [F.FN_T2INSASSETAVL]: '港股通可用资金',
-  [F.FN_ASSURE_ENBUY_BALANCE]: '可买担保品资金',
-};
 
 function balanceFor({ projectid, market }: TradeRow): string {
   const account = tradeCacheStore.asset(projectid);
@@ -113,7 +108,7 @@ export function InstrDetail({ row: given, inHand }: { row: TradeRow; inHand?: In
       '最新价',
       quote?.lastprice ? `${written(quote.lastprice)}${quote.isOld || fault ? '（非最新）' : ''}` : fault || '--',
     ],
-    [moneyNames[balanceFor(row)] ?? '可用资金', money],
+    [nameOfBalance(balanceFor(row)), money],
     ['现有持仓', held],
     [
       '已委托 / 已成交',

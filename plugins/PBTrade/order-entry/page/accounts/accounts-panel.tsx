@@ -172,7 +172,7 @@ export const AccountsPanel = observer(function AccountsPanel({
         onToggleCheck={() => void accounts.toggled()}
         onToggleCheckAll={() => void accounts.toggled(true)}
       />
-      {!readOnly && <Totals available={accounts.moneyOf(chosen)} order={order} />}
+      {!readOnly && <Totals available={accounts.moneyOf(chosen, order?.stock?.market)} order={order} />}
     </section>
   );
 });

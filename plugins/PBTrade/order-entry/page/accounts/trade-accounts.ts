@@ -3,6 +3,7 @@ import {
   accountBusiFlag,
   add,
   asset_path_type,
+  balanceForBuying,
   canTrade,
   type Disposable,
   DisposableStore,
@@ -223,11 +224,11 @@ export class TradeAccounts implements AccountSelection, Disposable {
     return filter ? accounts.filter((one) => !shows(one)).length : 0;
   }
 
-  /** What these accounts can spend. */
-  moneyOf(chosen: readonly SelectedAccount[]): number {
+  /** What these accounts can spend on securities of a market. */
+  moneyOf(chosen: readonly SelectedAccount[], market?: string): number {
     void this.pushes;
     const assets = new Set(chosen.map(({ asset }) => asset));
-    return add(0, ...[...assets].map(({ detail }) => numberOf(detail?.[F.FN_T1INSASSETAVL]) || 0));
+    return add(0, ...[...assets].map((asset) => numberOf(asset.detail?.[balanceForBuying(asset, market)]) || 0));
   }
 
   dispose(): void {
