@@ -76,6 +76,13 @@ export interface BasketTerms {
   readonly risks: readonly ComplianceAnswer[];
 }
 
+/** The securities of the lines that go out, with what the compliance service said to them. */
+export const checkedIn = (lines: readonly TradeRow[], risks: BasketTerms['risks']): TradeRow[] =>
+  withCompliance(
+    (lines as readonly BasketLine[]).flatMap(({ shares }) => shares),
+    risks,
+  );
+
 /** Each with parameters of its own. */
 export function basketRequest(
   rules: Pick<BasketRules, 'createOrderDataMulti'>,

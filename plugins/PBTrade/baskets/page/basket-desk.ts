@@ -22,7 +22,14 @@ import type { SendOrder } from '../../order-entry/common/contracts';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { BasketPreview } from '../common/basket-preview';
-import { type BasketLine, basketLines, basketRequest, ownPurchases, sendLines } from '../common/basket-request';
+import {
+  type BasketLine,
+  basketLines,
+  basketRequest,
+  checkedIn,
+  ownPurchases,
+  sendLines,
+} from '../common/basket-request';
 import { soldForCash } from '../common/cash-rebalancing';
 import { askAboutSales } from './ask-about-sales';
 
@@ -75,7 +82,7 @@ function sendBasket(preview: BasketPreview): SendOrder {
         risks = riskData;
         return { isCancelOrder, riskData: [] };
       },
-      trace: () => orderHost.trace(risks),
+      trace: (lines) => orderHost.trace(checkedIn(lines, risks)),
       requestOf: (line, wishes) => basketRequest(minstr, line as BasketLine, { values, risks }, wishes),
       send: (request) => minstr.instrOrderMulti(request),
       sendRows: sendLines,

@@ -1,7 +1,7 @@
 import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { RulesCache } from '../../rules/common/order-form';
-import { type ComplianceAnswer, type ComplianceHost, checkComplianceRisk } from './compliance';
+import { type ComplianceAnswer, type ComplianceHost, checkComplianceRisk, withCompliance } from './compliance';
 
 const row = { market: '1', stkcode: '600000', bsflag: '0B', qty: 100, price: 10, pricemode: '2' };
 const good = { entrustStatus: 'normal', pellmarName: '', pellmarStatus: '4', serialNum: 'S1' };
@@ -59,4 +59,22 @@ test('only what is under control is asked about, with what the account trades to
   ];
   const { params } = await check([good], true, rows);
   expect(params).toMatchObject([{ projectid: 0, accumulatedQty: 400, pricetype: '9' }]);
+});
+
+test('several orders of an account for one security have each what was said of it', async () => {
+  const answers = ['S1', 'S2'].map((serialNum) => ({ ...good, serialNum }));
+  const rows = answers.map(() => ({ ...row, projectid: 0 }));
+  const { result } = await check(
+    [
+      {
+        ...good,
+        get serialNum() {
+          return answers.shift()?.serialNum;
+        },
+      },
+    ],
+    true,
+    rows,
+  );
+  expect(withCompliance(rows, result.riskData).map(({ serialNum }) => serialNum)).toEqual(['S1', 'S2']);
 });

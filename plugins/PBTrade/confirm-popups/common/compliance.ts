@@ -27,6 +27,8 @@ export interface ComplianceAnswer extends TradeRow {
   readonly msg: string;
   /** The service's number of this check. */
   readonly serialNum: string;
+  /** What it was asked about: an account may have several orders for a security. */
+  readonly order?: TradeRow;
 }
 
 export interface ComplianceResult {
@@ -65,13 +67,13 @@ export async function checkComplianceRisk(
   { orderData }: { orderData: readonly TradeRow[] },
 ): Promise<ComplianceResult> {
   const controlled = new Set(host.controlled().map(securityOf));
-  const rows = orderData.map(normalized).filter((row) => {
-    const flag = textOf(row['bsflag']);
-    return (buys.has(flag) || sales.has(flag)) && controlled.has(securityOf(row));
+  const orders = orderData.filter((order) => {
+    const flag = textOf(normalized(order)['bsflag']);
+    return (buys.has(flag) || sales.has(flag)) && controlled.has(securityOf(order));
   });
-  if (!rows.length) return nothing;
+  if (!orders.length) return nothing;
   const riskData = await concurrency(
-    rows.map((row) => () => ask(host, row)),
+    orders.map((order) => async () => ({ ...(await ask(host, normalized(order))), order })),
     AT_ONCE,
   );
   const failed = riskData.filter(({ entrustStatus }) => entrustStatus !== NORMAL);
@@ -85,9 +87,10 @@ export async function checkComplianceRisk(
 
 /** Each row with what was said of it. */
 export function withCompliance(rows: readonly TradeRow[], riskData: readonly ComplianceAnswer[]): TradeRow[] {
-  const answers = new Map(riskData.map((answer) => [securityOf(answer), answer]));
+  const own = new Map(riskData.map((answer) => [answer.order, answer]));
+  const others = new Map(riskData.map((answer) => [securityOf(answer), answer]));
   return rows.map((row) => {
-    const { serialNum = '', pellmarStatus = '' } = answers.get(securityOf(row)) ?? {};
+    const { serialNum = '', pellmarStatus = '' } = own.get(row) ?? others.get(securityOf(row)) ?? {};
     return { ...row, serialNum, pellmarStatus };
   });
 }
