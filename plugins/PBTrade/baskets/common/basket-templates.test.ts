@@ -16,6 +16,9 @@ const securities = [
   securityOf({ market: '1', stkcode: '600000' }),
   securityOf({ market: '0', stkcode: '000001' }),
   securityOf({ market: '1', stkcode: '204001', stktype: 'G' }),
+  // an index
+  securityOf({ market: '1', stkcode: '000001', stktype: 'x' }),
+  ...['0', '1'].map((market) => securityOf({ market, stkcode: '127005' })),
 ];
 const stock = (market: string, code: string) => securities.find((one) => one.market === market && one.stkcode === code);
 
@@ -48,6 +51,8 @@ test.each([
   ['1', ['港股', '00700', '100'], ['000700', '港股', '暂只支持A股（沪市、深市、京市）、债券（沪市、深市）']],
   ['1', ['沪市', '600999', '100'], ['600999', '1', '无法识别证券信息，请确认证券代码及市场信息']],
   ['1', ['沪市', '204001', '100'], ['204001', '1', '不支持此证券类型导入']],
+  ['1', ['', '204001', '100'], ['204001', '1', '不支持此证券类型导入']],
+  ['1', ['', '127005', '100'], ['127005', '', '无法识别证券信息，请确认证券代码及市场信息']],
 ])('a basket of kind %s reads %j from a sheet', (righttype, line, told) => {
   expect(read(righttype, [line])).toEqual([told]);
 });

@@ -190,7 +190,8 @@ export const memberKey = ({ marketid, code }: TradeRow): string => `${textOf(mar
 const stockOf = (host: MembersHost, { marketid, code }: TradeRow) => host.stock(textOf(marketid), textOf(code));
 
 function securityFault(host: MembersHost, row: TradeRow): string {
-  if (!(textOf(row['marketid']) in marketNames)) return '暂只支持A股（沪市、深市、京市）、债券（沪市、深市）';
+  if (row['marketid'] && !(textOf(row['marketid']) in marketNames))
+    return '暂只支持A股（沪市、深市、京市）、债券（沪市、深市）';
   const security = stockOf(host, row);
   if (!security) return '无法识别证券信息，请确认证券代码及市场信息';
   return isMember(security) ? '' : '不支持此证券类型导入';
@@ -228,8 +229,7 @@ export function memberImport(host: MembersHost): ImportDescription {
     build({ market, stkcode }) {
       const code = textOf(stkcode).replace(/\D/g, '').padStart(6, '0');
       const told = markets[textOf(market).toLowerCase()] ?? textOf(market);
-      // whoever names none means the one that has such a code
-      const marketid = told || [marketType.sh, marketType.sz, marketType.NT].find((one) => host.stock(one, code)) || '';
+      const marketid = told || marketOf(host, code);
       return { code, marketid, stkname: host.stock(marketid, code)?.name ?? '' };
     },
     checks: [
@@ -243,6 +243,13 @@ export function memberImport(host: MembersHost): ImportDescription {
     warnings: [(row) => host.originOf?.(row) ?? ''],
     send: (rows) => host.save(rows),
   };
+}
+
+/** Whoever names none means the one that has such a code. An index bears that of a share, and two bonds may have one in common. */
+function marketOf(host: MembersHost, code: string): string {
+  const listed = [marketType.sh, marketType.sz, marketType.NT].filter((market) => host.stock(market, code));
+  const [fitting, ...others] = listed.filter((market) => isMember(host.stock(market, code)!));
+  return others.length ? '' : (fitting ?? listed[0] ?? '');
 }
 
 /** Whether a template can have it. */
