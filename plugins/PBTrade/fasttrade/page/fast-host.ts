@@ -152,16 +152,16 @@ export class FastDesk {
     return this.accounts.accounts[0]?.asset as (Account & TradeRow) | undefined;
   }
 
-  /** Those of the codes that can be traded here. */
+  /** Those of the codes that can be traded here. Securities of two markets may have one in common. */
   async favourites(codes: string): Promise<ChosenSecurity[]> {
     const { search } = this.trade.now;
     const found = await Promise.all(
       codes.split(',').map(async (code) => {
         const wanted = code.trim();
-        return wanted ? (await search(wanted)).find(({ stkcode }) => stkcode === wanted) : undefined;
+        return wanted ? (await search(wanted)).filter(({ stkcode }) => stkcode === wanted) : [];
       }),
     );
-    return found.filter((stock) => stock !== undefined);
+    return found.flat();
   }
 
   dispose(): void {

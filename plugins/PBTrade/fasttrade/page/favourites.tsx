@@ -28,6 +28,7 @@ export const Favourites = observer(function Favourites({ desk, isShown }: { desk
   }, [stocks, isShown]);
   if (!stocks.length) return null;
   const { trade } = desk;
+  const isShared = ({ stkcode }: ChosenSecurity) => stocks.filter((one) => one.stkcode === stkcode).length > 1;
   return (
     <nav aria-label="常用代码">
       {stocks.map((stock) => (
@@ -43,7 +44,7 @@ export const Favourites = observer(function Favourites({ desk, isShown }: { desk
             trade.now.focusPrice();
           }}
         >
-          {stock.stkcode}
+          {isShared(stock) ? `${stock.stkcode} ${stock.name}` : stock.stkcode}
         </button>
       ))}
     </nav>
