@@ -74,7 +74,7 @@ export function holdingQuery(
 }
 
 /** Some are held in several parts that nothing here tells apart, as funds are by how their fees are paid. Each of them counts. */
-function toldApart(rows: readonly TradeRow[]): TradeRow[] {
+export function toldApart(rows: readonly TradeRow[]): TradeRow[] {
   const counts = new Map<unknown, number>();
   return rows.map((row) => {
     const kid = row[F.FN_KID];

@@ -37,7 +37,8 @@ test('what another product holds comes too late, and a failure leaves what was t
     settings: { get: (key) => kept.get(key), set: (key, value) => kept.set(key, value) },
   });
   const [first, second] = [store.onChangeFundid(1), store.onChangeFundid(2)];
-  answers[1]!({ data: [{ projectid: 22, stkcode: 'b' }] });
+  // on two shareholder cards
+  answers[1]!({ data: [0, 1].map(() => ({ projectid: 22, stkcode: 'b' })) });
   await second;
   answers[0]!({ data: [{ projectid: 12, stkcode: 'a' }] });
   await first;
@@ -45,9 +46,10 @@ test('what another product holds comes too late, and a failure leaves what was t
   answers[2]!({ errcode: -1 });
   await again;
   expect([store.curProjectId, store.shown.map(({ stkcode }) => stkcode), store.faults]).toEqual([
-    ...['22', ['b']],
+    ...['22', ['b', 'b']],
     ['持仓明细查询失败：忙'],
   ]);
+  expect(new Set(store.shown.map(({ kid }) => kid)).size).toBe(2);
   store.setCurAsset(2, 21);
   expect(kept.get('cacheAllCurFundProjectId')).toEqual({ 2: '21' });
 });

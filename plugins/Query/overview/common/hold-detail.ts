@@ -21,6 +21,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { computed, makeObservable, observableRef, runInAction } from 'mobx';
+import { toldApart } from '../../holdings/common/holding-query';
 
 // What the accounts of one product hold, and what each of them has.
 
@@ -88,7 +89,7 @@ export class HoldDetailStore {
       this.faults = faults;
       if (!units.errcode) this.assets = units.data;
       if (!holdings.errcode) {
-        this.allData = holdings.data.map((row) => ({ ...row, [F.FN_KID]: keyOf(row) }));
+        this.allData = toldApart(holdings.data.map((row) => ({ ...row, [F.FN_KID]: keyOf(row) })));
         this.toldAt = this.host.clock.now();
       }
       this.choose();
