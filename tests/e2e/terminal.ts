@@ -91,8 +91,9 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
       const programs = processesOf(userData).filter((one) => one.includes('dist/node/main.js'));
       for (const one of programs) process.kill(Number.parseInt(one, 10), signal);
       await browser.close().catch(() => {});
-      const left = await until('nothing left', () => (processesOf(userData).length ? undefined : []), 3000).catch(() =>
-        processesOf(userData),
+      // on a busy machine one that is still starting hears late that the others have gone
+      const left = await until('nothing left', () => (processesOf(userData).length ? undefined : []), 10_000).catch(
+        () => processesOf(userData),
       );
       if (!options.userData) rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
       return left;
