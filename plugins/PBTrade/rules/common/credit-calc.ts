@@ -26,6 +26,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { ownProductFirst } from './holdings';
 import type { RulesCache } from './order-form';
 
 // What a credit account may borrow, and what it owes.
@@ -103,7 +104,8 @@ export function getRelateProjectByProjectID(
   if (!account || !other) return [];
   const custid = textOf(account[F.FN_CUSTID]);
   const accounts = cache.getAsset() as readonly (Account & TradeRow)[];
-  return accounts.filter((one) => one.busiflag === other && textOf(one[F.FN_CUSTID]) === custid);
+  const related = accounts.filter((one) => one.busiflag === other && textOf(one[F.FN_CUSTID]) === custid);
+  return ownProductFirst(related, account);
 }
 
 export interface CreditLimits {

@@ -87,6 +87,12 @@ export function tradedToday(cache: Pick<RulesCache, 'holdingsOf'>, row: TradeRow
 const { stock, derivative } = accountBusiFlag;
 const related: Readonly<Record<string, string>> = { [stock]: derivative, [derivative]: stock };
 
+/** Of a client's accounts those of the same product come first: what another one has is none of its. */
+export const ownProductFirst = <T extends TradeRow>(accounts: readonly T[], { fundid }: TradeRow): T[] => {
+  const isOwn = (one: T) => textOf(one[F.FN_FUNDID]) === textOf(fundid);
+  return [...accounts.filter(isOwn), ...accounts.filter((one) => !isOwn(one))];
+};
+
 /** A client's options are covered by what its account for shares holds, and the other way round. */
 export function findRelatedAccount(
   cache: Pick<RulesCache, 'asset' | 'getAsset'>,
@@ -97,5 +103,6 @@ export function findRelatedAccount(
   if (!account || !busiflag) return undefined;
   const accounts = cache.getAsset() as readonly (Account & TradeRow)[];
   const client = textOf(account[F.FN_CUSTID]);
-  return accounts.find((other) => other.busiflag === busiflag && textOf(other[F.FN_CUSTID]) === client);
+  const others = accounts.filter((other) => other.busiflag === busiflag && textOf(other[F.FN_CUSTID]) === client);
+  return ownProductFirst(others, account)[0];
 }

@@ -376,11 +376,12 @@ test("gaps are asked for page by page, and a page that doesn't come is told", as
   expect(await getPrivateContractInfo(failed, { asset: credit })).toMatchObject({ error: '柜台超时' });
 });
 
-test("a customer's other accounts are found from either side", () => {
-  const at = (projectid: number, busiflag: string, custid: number) => new TestAccount({ projectid, busiflag, custid });
+test("a customer's other accounts are found from either side, those of the same product first", () => {
+  const at = (projectid: number, busiflag: string, custid: number, fundid = 1) =>
+    new TestAccount({ projectid, busiflag, custid, fundid });
   const { cache } = testRules({
-    accounts: [at(1, '0', 5), at(2, '3', 5), at(3, '3', 6), at(4, '3', 5), at(5, '1', 5)],
+    accounts: [at(1, '0', 5), at(2, '3', 5, 2), at(3, '3', 6), at(4, '3', 5), at(5, '1', 5)],
   });
   const others = [1, 2, 5, 9].map((id) => getRelateProjectByProjectID(cache, id).map(({ projectid }) => projectid));
-  expect(others).toEqual([[2, 4], [1], [], []]);
+  expect(others).toEqual([[4, 2], [1], [], []]);
 });
