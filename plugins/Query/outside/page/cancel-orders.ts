@@ -50,7 +50,7 @@ function areOfToday(rows: readonly TradeRow[]): boolean {
 }
 
 async function cancel(counter: OutsideCounter, rows: readonly TradeRow[], reload: () => void) {
-  if (!(await mayCancel(counter, rows[0]!))) return undefined;
+  if (!(await mayCancel(counter, rows))) return undefined;
   const open = rows.filter(isOpen);
   if (!open.length) return void toast({ type: 'warning', content: '所选委托均已结束，没有可撤的委托' });
   // the question may have stood there overnight
@@ -83,9 +83,13 @@ async function withdraw(request: TradeRow): Promise<LbmAnswer> {
 const isSettled = ({ state }: RowOutcome) => state === 'done' || state === 'unknown';
 
 /** The firm decides in the end: who has no right to place instructions is warned. */
-async function mayCancel(counter: OutsideCounter, row: TradeRow): Promise<boolean> {
-  const account = CacheStore.asset(row['projectid']) as TradeRow | undefined;
-  if (hasAccountRight(account ?? {}, CacheStore.data.fund, PB_TradeRight.instr_order)) return true;
+async function mayCancel(counter: OutsideCounter, rows: readonly TradeRow[]): Promise<boolean> {
+  const accountOf = (row: TradeRow) => CacheStore.asset(row['projectid']) as TradeRow | undefined;
+  const row = rows.find(
+    (one) => !hasAccountRight(accountOf(one) ?? {}, CacheStore.data.fund, PB_TradeRight.instr_order),
+  );
+  if (!row) return true;
+  const account = accountOf(row);
   const name = textOf(counter === 'ATP' ? row['fundacctname'] : account?.['fundacctfullname']);
   const { idx } = await Popup.standardConfirm({
     ...{ title: '委托撤单', buttons: ['继续撤单', '取消'], closable: true },
