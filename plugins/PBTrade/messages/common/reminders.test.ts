@@ -32,13 +32,19 @@ test.each([
 });
 
 test('an account owes what it has won less what is paid and given up, over all issues', () => {
-  const won = { fundacct: 'A', payamt: 1, hitqty: 500, orderprice: 10.1, settlepayamt: 50, giveupamt: 0 };
+  const won = { fundacct: 'A', projectid: 1, payamt: 1, hitqty: 500, orderprice: 10.1, settlepayamt: 50, giveupamt: 0 };
   const accounts = [
     { fundacct: 'A', projectid: 1, projectname: '一号' },
     { fundacct: 'B', projectid: 2, projectname: '二号' },
+    // of one number with the first
+    { fundacct: 'A', projectid: 3, projectname: '三号' },
   ];
-  const rows = [won, { ...won, settlepayamt: 0, giveupamt: 50 }, { ...won, fundacct: 'B', settlepayamt: 5050 }];
-  const due = getPayAmountFundInfo([...rows, { ...won, fundacct: 'nobody’s' }], accounts);
+  const rows = [
+    won,
+    { ...won, settlepayamt: 0, giveupamt: 50 },
+    { ...won, fundacct: 'B', projectid: 2, settlepayamt: 5050 },
+  ];
+  const due = getPayAmountFundInfo([...rows, { ...won, fundacct: 'nobody’s', projectid: 9 }], accounts);
   expect(due).toMatchObject([{ projectid: 1, payAmount: 10_000 }]);
   expect(paymentLine([...due, ...due])).toBe('2个账户新股中签，应缴款共20,000.00元');
 });
@@ -142,7 +148,7 @@ test('who has read at midnight what an account owes hears in the morning that it
   const { manager, clock, notices, host } = running();
   host.sendNotice.mockImplementation((_topic, _subType, rows) => notices.receive(rows));
   const account = { fundacct: 'A', projectid: 1 };
-  const won = { fundacct: 'A', payamt: 1, hitqty: 500, orderprice: 10 };
+  const won = { fundacct: 'A', projectid: 1, payamt: 1, hitqty: 500, orderprice: 10 };
   const news = () => [...notices.rows.keys()].filter((kid) => kid.startsWith('payment') && notices.isNews(kid)).length;
   let all = [won];
   Object.assign(host, { hasMenu: () => true, loadAllotments: async () => all });

@@ -103,12 +103,14 @@ export interface PaymentDue {
   readonly projectid: unknown;
 }
 
-/** What accounts still owe for what they have won. */
+/** What accounts still owe for what they have won. Several may have one number in common. */
 export function getPayAmountFundInfo(won: readonly TradeRow[], accounts: Iterable<Readonly<TradeRow>>): PaymentDue[] {
-  const byNumber = new Map([...accounts].map((account) => [textOf(account['fundacct']), account]));
+  const all = [...accounts];
+  const byId = new Map(all.map((account) => [textOf(account['projectid']), account]));
+  const byNumber = new Map(all.map((account) => [textOf(account['fundacct']), account]));
   const due = new Map<unknown, PaymentDue>();
   for (const row of won) {
-    const account = byNumber.get(textOf(row['fundacct']));
+    const account = byId.get(textOf(row['projectid'])) ?? byNumber.get(textOf(row['fundacct']));
     if (!account || !(numberOf(row['payamt']) > 0)) continue;
     const { projectid, projectname } = account;
     const [owed, paid, givenUp] = [
