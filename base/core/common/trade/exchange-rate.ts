@@ -8,3 +8,10 @@ export function hongKongRateOf(rates: readonly TradeRow[], market?: string): Exc
   const [buy, sale] = [numberOf(row?.['buyrate']) || 0, numberOf(row?.['salerate']) || 0];
   return { buy, sale, mid: div(add(buy, sale), 2) };
 }
+
+/** The day of these rates. Either connect has its own, which may come later: the older one counts. '' where none is told. */
+export const hongKongRateDay = (rates: readonly TradeRow[]): string =>
+  rates
+    .map((rate) => textOf(rate['sync_date']))
+    .filter(Boolean)
+    .sort()[0] ?? '';

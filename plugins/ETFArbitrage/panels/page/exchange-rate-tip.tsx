@@ -1,5 +1,5 @@
 import { CacheStore, firmClock, firmToday, serverClock } from '@ob/renderer';
-import { isTradeDay, textOf } from '@ob/trade';
+import { hongKongRateDay, isTradeDay } from '@ob/trade';
 import { Checkbox, Popup } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { etfChannel, etfPanelStore } from '../../page/stores';
@@ -25,7 +25,7 @@ function Content({ onChange }: { onChange(isLast: boolean): void }) {
 
 const tip = new ExchangeRateTip({
   ...{ clock: firmClock, channel: etfChannel, now: () => serverClock.now() },
-  rateDay: () => textOf(CacheStore.data.hkExchangeRate[0]?.['sync_date']),
+  rateDay: () => hongKongRateDay(CacheStore.data.hkExchangeRate),
   queryRate: () => CacheStore.queryHKExchangeRate(),
   isTradeDay: () => isTradeDay(CacheStore.data.tradeCalendar, firmToday()),
   tell: () =>

@@ -1,7 +1,7 @@
 import { env } from '@ob/common';
 import { readText } from '@ob/node';
 import { CacheStore, firmToday, host, MsgManager, quoteLine, User, userLogs } from '@ob/renderer';
-import { isTradeDay, PB_MENU, type Renew, systemClock, textOf } from '@ob/trade';
+import { hongKongRateDay, isTradeDay, PB_MENU, type Renew, systemClock, textOf } from '@ob/trade';
 import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { dayLists, followDays } from '../../data/page/day-lists';
@@ -53,9 +53,9 @@ export function startServices(): void {
       isWanted: () =>
         Boolean(host.loginInfo.getTradeLoginId()) && isTradeDay(CacheStore.data.tradeCalendar, firmToday()),
       rateDay() {
-        const [rate] = CacheStore.data.hkExchangeRate;
+        const rates = CacheStore.data.hkExchangeRate;
         // a firm that doesn't tell its day has no other
-        return rate ? textOf(rate['sync_date']) || firmToday() : '';
+        return rates.length ? hongKongRateDay(rates) || firmToday() : '';
       },
     }),
   );
