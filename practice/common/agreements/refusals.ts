@@ -52,15 +52,18 @@ export function beginRefusal(asked: Asked): string {
   const { terms, today } = asked;
   return first(
     () => ownRefusal(asked),
-    () =>
-      terms.business === 'loan' || letterOf(terms.told['contract_type']) === '0'
-        ? ''
-        : '合同类型不正确：初始交易应为新合同',
+    () => kindRefusal(terms),
     () => termRefusal(terms, today),
     () => pledgeRefusal(asked, terms.in),
     () => (terms.isIntention ? '' : otherRefusal(asked)),
     () => meansRefusal(asked, terms.side),
   );
+}
+
+/** Loans have no word for it, and none of them begins as one that goes on. */
+function kindRefusal({ told, business }: Terms): string {
+  const kind = letterOf(told['contract_type']);
+  return kind === '0' || (business === 'loan' && !kind) ? '' : '合同类型不正确：初始交易应为新合同';
 }
 
 /** Of a contract that runs: whether it can be done today, and whether it is told as it stands. */

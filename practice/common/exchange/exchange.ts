@@ -284,6 +284,8 @@ export class Exchange extends Books implements Disposable {
     }
     const isPassed = instr.confirmstatus === confirmed.CommonNotApprove;
     const left = sub(instr.instrqty, instr.orderqty);
+    // it was told none, and means those of another instruction
+    if (isForAmount(instr) && asked) return { errmsg: `按金额申购的指令没有委托数量：${asked}，应为0` };
     const qty = isForAmount(instr) ? left : asked;
     if (!(qty > 0) || qty > left) return { errmsg: `委托数量超出指令剩余数量${left}` };
     const agreed = { ...instr, ...agreedTermsOf(terms), instrqty: qty, instrprice: price || instr.instrprice };

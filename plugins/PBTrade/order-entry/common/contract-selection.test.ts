@@ -81,5 +81,7 @@ test('what an account owes on another day is asked for again where its counter d
   store.offer({ accounts: [kept], ...bank });
   query.mockRejectedValueOnce(new Error('没有应答'));
   await expect(store.renew()).rejects.toThrow('没有应答');
+  const before = query.mock.calls.length;
   await store.renew();
+  expect(query.mock.calls.length).toBe(before + 1);
 });
