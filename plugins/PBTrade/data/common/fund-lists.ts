@@ -51,8 +51,8 @@ export class FundLists {
       }
     };
     void load(PB_LBM.QUERY_ETF_BASE_INFO, (rows) => {
-      // in the morning the firm may have none of the day yet: those of the day before hold until then
-      if (!rows.length && this.etfs.size) return false;
+      // in the morning the firm may have none of the day yet: those of the day before, if any, hold until then
+      if (!rows.length) return false;
       this.etfs.clear();
       for (const row of rows) {
         const key = `${row['market']}:${textOf(row['etfcode0']) || row['stkcode']}`;

@@ -113,10 +113,10 @@ it('loads exchange rates once, and again only after a failure', async () => {
   expect([load.mock.lastCall, rates.get('1', '019501')]).toEqual([[true], 0.9]);
 });
 
-it('has the ETFs of the day before until the firm has some of the new one', async () => {
+it('has the ETFs of the day before until the firm has some of the new one, and those of who logs in too early', async () => {
   const clock = new ManualClock();
   const lists = new FundLists({ stock: () => undefined });
-  const days: TradeRow[][] = [[{ tradingday: '1' }], [], [{ tradingday: '2' }]];
+  const days: TradeRow[][] = [[], [{ tradingday: '1' }], [], [{ tradingday: '2' }]];
   const ask = vi.fn(async (funcid: number) =>
     told(
       funcid === PB_LBM.QUERY_ETF_BASE_INFO ? days.shift()?.map((row) => ({ ...row, market: '1', stkcode: 'A' })) : [],
@@ -128,7 +128,8 @@ it('has the ETFs of the day before until the firm has some of the new one', asyn
     return lists.etf('1', 'A')?.['tradingday'];
   };
   lists.load(ask, clock);
-  expect(await dayOf(0)).toBe('1');
+  expect(await dayOf(0)).toBeUndefined();
+  expect(await dayOf(30_000)).toBe('1');
   lists.load(ask, clock);
   expect(await dayOf(0)).toBe('1');
   expect(await dayOf(30_000)).toBe('2');
