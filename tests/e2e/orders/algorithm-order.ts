@@ -156,6 +156,24 @@ it('an algorithm rests and goes on when its user says so', async () => {
   await main.getByLabel('证券代码').waitFor();
 });
 
+it('who names a limit for an algorithm at work that the market can’t reach reads so before it goes out', async () => {
+  await type('600043', '100');
+  const price = Number(await main.getByLabel('委托价格').inputValue());
+  const at = (minutes: number) => formatDate('yyyyMMdd-hh:mm:ss', new Date(Date.now() + minutes * 60_000));
+  const StkAlgoParam = { strategy_id: '8002', TimeStart: at(0), TimeEnd: at(30) };
+  const more = { instrsubtype: 'a', strategy_id: 8002, paramvaluestk: JSON.stringify({ StkAlgoParam }) };
+  const line = { projectid: 1001, market: '1', stkcode: '600043', bsflag: '0B', qty: 9000, amount: 0, more };
+  practice.exchange.place([{ ...line, pricemode: '2', price }], { uid: 100001, name: '周明远' });
+  await main.getByRole('radiogroup', { name: '今日记录' }).getByText('今日指令', { exact: true }).click();
+  const row = main.locator('.list-tab:visible [role=row]', { hasText: '600043' });
+  await row.getByRole('button', { name: '改参' }).click();
+  const edit = main.getByRole('dialog', { name: '修改算法参数' });
+  await edit.getByLabel('价格', { exact: true }).fill('9999');
+  await edit.getByText(/指定价格超过涨跌停/).waitFor();
+  await press('Escape');
+  await edit.waitFor({ state: 'detached' });
+});
+
 it('who closes the terminal is asked once, and what is still chased ends with it', async () => {
   await type('600041', '900');
   const price = main.getByLabel('委托价格');

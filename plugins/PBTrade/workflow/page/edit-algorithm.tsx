@@ -23,6 +23,7 @@ import { useEffect } from 'react';
 import type { AlgoTypeStore } from '../../algorithms/common/algo-store';
 import { algoStoreOf } from '../../algorithms/page/algo-selections';
 import { AlgorithmParams } from '../../algorithms/page/algorithm-field';
+import { priceFault } from '../../confirm-popups/common/price-fault';
 import { TransferButton } from '../../confirm-popups/page/confirm-content';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager } from '../../data/page/trade-requests';
@@ -31,6 +32,7 @@ import { managersFault } from '../../intentions/common/managers-price';
 import { rowHost } from '../../lists/page/list-host';
 import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { ToldAlgorithms } from '../common/told-algorithms';
+import { useQuote } from './instr-detail';
 import { editFault, nextPersonOf, sendToAlgorithm, wholeOf } from './operate-algorithms';
 import './edit-algorithm.css';
 
@@ -141,6 +143,10 @@ const AlgoEditForm = observer(function AlgoEditForm({ kids, edit, onChange }: Fo
   const rows = useInstructions(kids);
   const fault = faultText(rows) || (edit.isOutdated ? OUTDATED : edit.error);
   useEffect(() => onChange(Boolean(fault)), [fault, onChange]);
+  const [market, stkcode] = [F.FN_MARKET, F.FN_STKCODE].map((field) => textOf(rows[0]?.[field])) as [string, string];
+  const { quote } = useQuote(edit.hasPrice ? market : '', edit.hasPrice ? stkcode : '');
+  // no confirmation follows that would tell of it
+  const warning = edit.isPriced && quote ? priceFault(tradeCacheStore, { market, stkcode, price: edit.price }) : '';
   const qty = rows.reduce((all, row) => all + (numberOf(row[F.FN_INSTRQTY]) || 0), 0);
   const [first = {}] = rows;
   const row = rows.length > 1 ? groupValues(rows, { [F.FN_INSTRQTY]: qty }) : first;
@@ -180,7 +186,7 @@ const AlgoEditForm = observer(function AlgoEditForm({ kids, edit, onChange }: Fo
         <AlgorithmParams store={edit.params} />
       </div>
       <footer>
-        <span role="alert">{fault}</span>
+        <span role="alert">{fault || warning}</span>
         <TransferButton rows={rows} />
       </footer>
     </>
