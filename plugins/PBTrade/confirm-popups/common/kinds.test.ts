@@ -76,6 +76,11 @@ test.each([
   ['the main card of Shenzhen', 'multiFundDoOrder', { ...order, market: '0' }, F.FN_SECUID, 'A1 深 主卡'],
   ['what is still open', 'stockCancelInstr', instr, F.FN_CANCELQTY, 650],
   [
+    ...(['an amount that is taken back', 'stockCancelInstr'] as const),
+    { ...instr, bsflag: '03', instrqty: 0, matchqty: 0, instramt: 5000 },
+    ...([F.FN_CANCELQTY, '5,000.00元'] as const),
+  ],
+  [
     ...(['the name that stands for several bonds', 'stockCancelInstr'] as const),
     { ...instr, [F.FN_STKCODE]: '888888', [F.FN_STKNAME]: '多券质押' },
     ...([F.FN_STKCODE, '多券质押'] as const),

@@ -40,9 +40,11 @@ export const fundCancel: PopupLooks = {
   ],
   dataForRow(row, index, cache) {
     const isInShares = inShares.has(textOf(row[F.FN_BSFLAG]));
+    const view = stockCancel.dataForRow(row, index, cache);
     return {
-      ...stockCancel.dataForRow(row, index, cache),
-      [F.FN_FUNDNAME_PROJECTNAME]: accountText(row, stockCancel.dataForRow(row, index, cache)),
+      ...view,
+      [F.FN_CANCELQTY]: isInShares ? view[F.FN_CANCELQTY] : '',
+      [F.FN_FUNDNAME_PROJECTNAME]: accountText(row, view),
       [F.FN_REDEEM_NUM]: isInShares ? row[F.FN_INSTRQTY] : '',
       [F.FN_REDEEM_AVL]: isInShares ? '' : row[F.FN_INSTRAMT],
     };

@@ -7,6 +7,7 @@ import {
   PBDicts as F,
   filterCombineFunc,
   filterHedgeFunc,
+  formatMoneyDefault,
   getInstrKeyID,
   instr_sub_type_const,
   isMultiPledgedBond,
@@ -56,7 +57,7 @@ export const stockCancel: PopupLooks = {
       ...{ [F.FN_SECUID]: shareholderCard(row, cache), [F.FN_BSFLAG_S]: directionText(row) },
       [F.FN_STKCODE]: isMultiPledged ? row[F.FN_STKNAME] : row[F.FN_STKCODE],
       [F.FN_STKNAME]: isMultiPledged ? row[F.FN_STKNAME] : stockNameWithConnectSuffix(row),
-      [F.FN_CANCELQTY]: sub(numberOf(row[F.FN_INSTRQTY]) || 0, numberOf(row[F.FN_MATCHQTY]) || 0),
+      [F.FN_CANCELQTY]: openPart(row),
       [F.FN_SCHEMENAME]: schemeName(row),
       ...repaymentBlanks(textOf(row[F.FN_BSFLAG])),
     };
@@ -65,6 +66,14 @@ export const stockCancel: PopupLooks = {
   cssClassForCell: (field, view) => (field === F.FN_CANCELQTY ? 'data' : cellClass(field, view)),
   cssClassForRow: (view) => (byPrograms.has(textOf(view[F.FN_INSTRSUBTYPE])) ? 'highlight' : ''),
 };
+
+/** What is ordered for an amount is taken back as that. */
+function openPart(row: TradeRow): number | string {
+  const [quantity, amount] = [numberOf(row[F.FN_INSTRQTY]) || 0, numberOf(row[F.FN_INSTRAMT])];
+  return !quantity && amount > 0
+    ? `${formatMoneyDefault(amount, 2)}元`
+    : sub(quantity, numberOf(row[F.FN_MATCHQTY]) || 0);
+}
 
 /** What a basket shows: its own name, what its rows have in common, and the sums of some fields. */
 export function basketValues(views: readonly TradeRow[], ...summed: readonly string[]): TradeRow {

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { canExecInstr, findingOf, InstrExecForm, untoldFinding } from './exec-form';
 import { getTradeType } from './exec-types';
 import { untoldOf } from './other-side';
+import { askedFor } from './what-is-asked';
 
 const LIMIT = '2';
 const ANY = '4';
@@ -135,4 +136,13 @@ test.each([
   [lending, 'bondLending'],
 ])('%o is %s', (row: TradeRow, type) => {
   expect(getTradeType(row)).toBe(type);
+});
+
+test.each([
+  ['a quantity', {}, '1,000'],
+  ['what is left of it', { orderqty: 300 }, '700'],
+  ['an amount', { bsflag: '03', instrqty: 0, instramt: 5000 }, '5,000.00元'],
+  ['a loan that is paid back', { bsflag: '6B', instrqty: 5000 }, '5,000.00元'],
+])('whoever passes an instruction is asked about %s', (_what, over: TradeRow, told) => {
+  expect(askedFor({ bsflag: '0B', instrqty: 1000, FN_EX_CURRENT_INSTROPERTYPE: '1', ...over })).toBe(told);
 });

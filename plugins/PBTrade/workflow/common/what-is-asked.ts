@@ -1,12 +1,16 @@
 import {
+  amountOfInstr,
   Dict,
   PBDicts as F,
+  formatMoneyDefault,
   formatPercent,
+  formatQty,
   getBsflagName,
   notOrdered,
   numberOf,
   current_instr_oper_type_const as operation,
   PriceMode,
+  quantityOfInstr,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -40,6 +44,12 @@ export function askedPrice(row: TradeRow): string {
 /** An order is for what is left. */
 export const askedQuantity = (row: TradeRow): number =>
   (operationOf(row) === operation.Order && notOrdered(row)) || numberOf(row[F.FN_INSTRQTY]) || 0;
+
+/** The same as it reads. Some are for an amount. */
+export function askedFor(row: TradeRow): string {
+  const amount = quantityOfInstr(row) ? 0 : amountOfInstr(row);
+  return amount ? `${formatMoneyDefault(amount, 2)}元` : formatQty(askedQuantity(row));
+}
 
 const moving: readonly string[] = [PriceMode.MARKET_PRICE, PriceMode.FOLLOW_PRICE, PriceMode.ANY_PRICE];
 

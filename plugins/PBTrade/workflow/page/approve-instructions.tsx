@@ -3,7 +3,6 @@ import {
   ApproveResult,
   askReader,
   PBDicts as F,
-  formatQty,
   isAwaitTrader,
   LangUtil,
   systemClock,
@@ -31,7 +30,7 @@ import {
 import { type ExecMarket, type ExecTerms, findingOf, isQtyCanModify, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
 import { withBothLegs } from '../common/hedge-orders';
-import { askedPrice, askedQuantity, askedText } from '../common/what-is-asked';
+import { askedFor, askedPrice, askedText } from '../common/what-is-asked';
 import { checkNextPersons } from './divergence';
 import { exchangeHost } from './exchange-host';
 import { filterLockedInstrs } from './locked-instructions';
@@ -185,7 +184,7 @@ function InstrTable({ rows }: Pick<ContentProps, 'rows'>) {
             <td>{`${textOf(view[F.FN_STKNAME])} ${textOf(rows[index]![F.FN_STKCODE])}`}</td>
             <td>{askedText(rows[index]!)}</td>
             <td className="data">{askedPrice(rows[index]!)}</td>
-            <td className="data">{formatQty(askedQuantity(rows[index]!))}</td>
+            <td className="data">{askedFor(rows[index]!)}</td>
           </tr>
         ))}
       </tbody>

@@ -1,6 +1,7 @@
 import type { CachedQuote } from '@ob/trade';
 import {
   ApproveResult,
+  amountOfInstr,
   calcMinUtil,
   chasedItems,
   decimalsOfPrice,
@@ -12,6 +13,7 @@ import {
   numberOf,
   opTypeConst,
   priceDecimals,
+  quantityOfInstr,
   READING,
   systemClock,
   type TradeRow,
@@ -123,6 +125,8 @@ export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
     onChange: (value: string) => form.setInstrValue(name, value),
   });
   const quantity = fieldOf(F.FN_INSTRQTY, '执行数量', isQtyCanModify(row) && isWaiting);
+  // of a fund's purchase and of a loan that is paid back there is no number
+  const amount = quantityOfInstr(row) ? 0 : amountOfInstr(row);
   const countOf = (field: string) => formatQty(numberOf(row[field]) || 0);
   return (
     <section className="exec-form" aria-label="指令执行">
@@ -141,8 +145,10 @@ export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
         <p>按指令价格执行</p>
       )}
       <label>
-        <span>{hasFace && isFace.get() ? '执行面额' : '执行数量'}</span>
-        {hasFace ? (
+        <span>{amount ? '执行金额' : hasFace && isFace.get() ? '执行面额' : '执行数量'}</span>
+        {amount ? (
+          <NumberField {...quantity} aria-label="执行金额" value={String(amount)} decimals={2} unit="元" disabled />
+        ) : hasFace ? (
           <BondQuantityInput
             {...quantity}
             isFace={isFace.get()}
@@ -173,7 +179,8 @@ export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
         </span>
       )}
       <p className={classes('told', finding && (finding.isWarning ? 'warn' : 'error'))} role="status">
-        {finding?.text ?? `已委托 ${countOf(F.FN_ORDERQTY)} / ${countOf(F.FN_INSTRQTY)}${hasFace ? ' 张' : ''}`}
+        {finding?.text ??
+          (amount ? '' : `已委托 ${countOf(F.FN_ORDERQTY)} / ${countOf(F.FN_INSTRQTY)}${hasFace ? ' 张' : ''}`)}
       </p>
       <footer>
         <Button
