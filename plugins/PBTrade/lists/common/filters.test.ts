@@ -112,6 +112,17 @@ test.each<[string, SearchFilterKey, TradeRow, Record<string, TradeRow>, string]>
     rowsOf('valid_date', '20260130', '20260228', '20260301'),
     '20260228',
   ],
+  [
+    'what is ordered for an amount is out as long as the firm has an order for it',
+    'instrCompleteStatus',
+    { instrCompleteStatusIndex: ['0'] },
+    {
+      out: { [F.FN_INSTRSTKSTATUS]: '1', [F.FN_ORDER_COUNTS]: 1 },
+      waits: { [F.FN_INSTRSTKSTATUS]: '1', [F.FN_ORDER_COUNTS]: 0 },
+      done: { [F.FN_INSTRSTKSTATUS]: '1', [F.FN_ORDER_COUNTS]: 1, [F.FN_MATCHEXECUTESTATUS2]: '3' },
+    },
+    'out',
+  ],
   ['private lending at first', 'designatedConstractType', {}, rowsOf(F.FN_CASH_TYPE, '1', '2'), '2'],
   [
     'files only for who asks for them',

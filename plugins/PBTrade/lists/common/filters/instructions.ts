@@ -131,11 +131,13 @@ function completionsOf(row: TradeRow): string[] {
   const isMatched = textOf(row[F.FN_MATCHEXECUTESTATUS2]) === MatchExcuteStatus.complete;
   const [ordered, matched] = [numberOf(row[F.FN_ORDERQTY]) || 0, numberOf(row[F.FN_MATCHQTY]) || 0];
   const isValid = state === instr_status_const.valid;
+  // what is ordered for an amount has no quantity that could be open
+  const isOut = !numberOf(row[F.FN_INSTRQTY]) && numberOf(row[F.FN_ORDER_COUNTS]) > 0 && !isMatched;
   const found: string[] = [];
-  if ((isValid && ordered > matched) || state === instr_status_const.cancelling) {
+  if ((isValid && (ordered > matched || isOut)) || state === instr_status_const.cancelling) {
     found.push(UnfinishedAndPendingOrder);
   }
-  if (isValid && ordered === matched && !isMatched) found.push(UnfinishedNoPendingOrder);
+  if (isValid && ordered === matched && !isMatched && !isOut) found.push(UnfinishedNoPendingOrder);
   if (isMatched) found.push(FinishedAndMatched);
   if (state === instr_status_const.canceled) found.push(FinishedAndRevoked);
   return found;
