@@ -1,14 +1,7 @@
 import { type Disposable, DisposableStore } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
 import type { Ipc } from '../../shell/common/types';
-import {
-  configChannel,
-  type Part,
-  type State,
-  type ToMirrors,
-  type ToStore,
-  withPart,
-} from '../common/config-protocol';
+import { configChannel, type Part, type State, type ToMirrors, type ToStore } from '../common/config-protocol';
 import type { ConfigStore } from './config-store';
 
 /** Puts everyone's mirror in step with the store. `rev` is the number of the last change, the same one for all. */
@@ -27,7 +20,7 @@ export function serveConfig(ipc: Ipc, store: ConfigStore, now: number): Disposab
         const [owner, key] = [String(message.owner), String(message.key)];
         writer = { from, n, part };
         try {
-          store.write({ owner, key, value: part ? withPart(store.read(owner, key), part, value) : value });
+          store.write({ owner, key, value }, part);
         } finally {
           writer = {};
         }

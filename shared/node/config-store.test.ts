@@ -98,6 +98,19 @@ test('two terminals of one user keep what the other has saved', () => {
   expect(file('main.config-5.1')).toEqual({ theirs: 2, both: 1, mine: 1 });
 });
 
+test('two terminals of one user that change different parts of one setting keep both', () => {
+  write('main.config-5.1', { questions: { buy: true, sell: true, of: { etf: true } } });
+  open().write({ owner: '', key: 'questions', value: false }, ['of', 'etf']);
+  store.write({ owner: '', key: 'questions', value: 1 }, ['more']);
+  write('main.config-5.1', { questions: { buy: false, sell: true, of: { etf: true, fund: false } } });
+  store.dump();
+  const both = { buy: false, sell: true, of: { etf: false, fund: false }, more: 1 };
+  expect(file('main.config-5.1')).toEqual({ questions: both });
+  store.set('questions', {});
+  store.dump();
+  expect(file('main.config-5.1')).toEqual({ questions: {} });
+});
+
 test('a file that broke while the terminal ran is made anew from what is known', () => {
   open().set('a', 1);
   store.dump();

@@ -5,7 +5,7 @@ import { type Disposable, Emitter } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
 import { changeSettings } from '../../base/core/node/file-lock';
 import { writeWholeFile } from '../../base/core/node/files';
-import type { ConfigChange, Owner } from '../common/config-protocol';
+import { type ConfigChange, type Owner, type Part, withPart } from '../common/config-protocol';
 
 /** Read, never written. */
 const baseFile = 'main.config-5.0';
@@ -105,9 +105,12 @@ export class ConfigStore {
     return Object.fromEntries(this.file(owner).data);
   }
 
-  /** Without a value the setting is removed. */
-  write(change: ConfigChange): void {
-    this.file(change.owner).write(change.key, change.value);
+  /** Without a value the setting is removed. With a part that alone is written, and what else the setting says stays. */
+  write({ owner, key, value: given }: ConfigChange, part: Part = []): void {
+    const file = this.file(owner);
+    const value = part.length ? withPart(file.data.get(key), part, given) : given;
+    const change = { owner, key, value };
+    file.write(key, value, { part, value: given });
     this.saveSoon();
     this.changed.fire(change);
   }
@@ -193,12 +196,19 @@ export class ConfigStore {
   }
 }
 
+interface PartChange {
+  /** No names for the whole setting. */
+  readonly part: Part;
+  readonly value: unknown;
+}
+
 /** A base file that stays as it is, and over it a file of the same form with everything that holds now. */
 class LayeredFile {
   readonly data: Map<string, unknown>;
   private readonly base: Map<string, unknown>;
   private readonly path: string;
-  private readonly changed = new Set<string>();
+  /** What of each setting was changed since it was saved, in its order. */
+  private readonly changed = new Map<string, readonly PartChange[]>();
 
   constructor(
     private readonly folder: string,
@@ -211,8 +221,9 @@ class LayeredFile {
     this.data = new Map([...this.base, ...readAtStart(this.path)]);
   }
 
-  write(key: string, value: unknown): void {
-    this.changed.add(key);
+  /** `change` is what of it is new; without one all of it. */
+  write(key: string, value: unknown, change: PartChange = { part: [], value }): void {
+    this.changed.set(key, change.part.length ? [...(this.changed.get(key) ?? []), change] : [change]);
     if (value !== undefined) this.data.set(key, value);
     // null reads as "not there"; it keeps the base file's value from coming back at the next start
     else if (this.base.has(key)) this.data.set(key, null);
@@ -230,8 +241,11 @@ class LayeredFile {
     changeSettings(this.folder, () => {
       // one that broke since is made anew from all that is known
       const saved = readMap(this.path) ?? new Map(this.data);
-      for (const key of this.changed) {
-        if (this.data.has(key)) saved.set(key, this.data.get(key));
+      for (const [key, changes] of this.changed) {
+        const isWhole = !changes[0]?.part.length || !saved.has(key);
+        const changed = (setting: unknown, { part, value }: PartChange) => withPart(setting, part, value);
+        if (!isWhole) saved.set(key, changes.reduce(changed, saved.get(key)));
+        else if (this.data.has(key)) saved.set(key, this.data.get(key));
         else saved.delete(key);
       }
       writeWholeFile(this.path, JSON.stringify(Object.fromEntries(saved)));
