@@ -1,4 +1,13 @@
-import { bsFlagConst, isBondStkType, numTypeConst, opTypeConst, PriceMode, right_type_val } from '@ob/trade';
+import {
+  bsFlagConst,
+  Dict,
+  isBondStkType,
+  numTypeConst,
+  opTypeConst,
+  PriceMode,
+  price_diff_type,
+  right_type_val,
+} from '@ob/trade';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
 import type { OrderValues } from '../../order-entry/common/order-business';
 import type { TemplatePrice } from '../../order-entry/common/template-prices';
@@ -58,6 +67,20 @@ export function priceOf(values: BasketValues): TemplatePrice {
     ...{ priceMode, priceType, priceTypeSH, priceTypeSZ, priceTypeNT, priceDiffType },
     priceDiff: isMoved ? `${mark === '-' ? '-' : ''}${priceDiff}` : '',
   };
+}
+
+/** The same in words. */
+export function basketPriceText(values: BasketValues): string {
+  const { priceMode, priceType, priceDiff, priceDiffType, ...kinds } = priceOf(values);
+  const [modes, types]: readonly Readonly<Record<string, string>>[] = [Dict.price_mode, Dict.price_type];
+  const mode = modes![priceMode] ?? '';
+  if (priceMode === PriceMode.MARKET_PRICE) {
+    const { priceTypeSH, priceTypeSZ, priceTypeNT } = kinds;
+    const told = Object.entries({ 沪: priceTypeSH, 深: priceTypeSZ, 北: priceTypeNT });
+    return [mode, ...told.map(([market, type = '']) => `${market}:${types![type] ?? '-'}`)].join(' ');
+  }
+  const moved = `${Number(priceDiff) > 0 ? '+' : ''}${priceDiff}${priceDiffType === price_diff_type.Ratio ? '%' : '元'}`;
+  return [mode, types![priceType ?? ''], priceDiff && moved].filter(Boolean).join(' ');
 }
 
 /** What is bought comes into an account; all else may be for some of its schemes. */

@@ -27,6 +27,12 @@ const captions: Readonly<Record<string, string>> = {
 const units: Readonly<Record<string, string>> = Dict.numTypeOptUtilMinstr;
 const PLAN_LENGTH = 20;
 
+/** How much of a basket was typed, in words. */
+export const numberItem = ({ num, numType }: Pick<BasketValues, 'num' | 'numType'>) => ({
+  label: `委托${captions[numType] ?? '数量'}`,
+  value: `${num}${units[numType] ?? ''}`,
+});
+
 const valuesOf = (order: OrderModel) => order.form.values as BasketValues;
 
 function fields(order: OrderModel): readonly OrderField[] {

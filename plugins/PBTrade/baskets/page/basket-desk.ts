@@ -3,7 +3,11 @@ import {
   ALL_BSFLAG,
   ALL_MARKET,
   type BusinessType,
+  CashType,
+  captionText,
+  Dict,
   isRecord,
+  opTypeConst,
   PB_LBM,
   systemClock,
   type TradeRow,
@@ -20,8 +24,11 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import type { OrderHost } from '../../order-entry/common/order-price';
+import type { AlgoSelection } from '../../rules/common/order-form';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { BasketPreview } from '../common/basket-preview';
+import { type BasketValues, basketPriceText } from '../common/basket-choice';
+import { numberItem } from '../common/basket-orders';
+import { BasketPreview, isAtAnyPrice } from '../common/basket-preview';
 import {
   type BasketLine,
   basketLines,
@@ -75,7 +82,7 @@ function sendBasket(preview: BasketPreview): SendOrder {
     if (!(await askAboutSales(soldForCash(values, shares)))) return keep(lines, '已取消');
     let risks: readonly ComplianceAnswer[] = [];
     const send = sendOrderBy({
-      ...{ entry, confirm: askedIn(entry, { topInfo: topInfo(values.stock || undefined, lines) }) },
+      ...{ entry, confirm: askedIn(entry, { topInfo: topInfo(values, lines, about.algorithm) }) },
       isSigned: (_lines, businessType) => orderHost.isSigned!(shares, businessType),
       async checkCompliance() {
         const { isCancelOrder, riskData } = await orderHost.checkCompliance(shares);
@@ -94,13 +101,20 @@ function sendBasket(preview: BasketPreview): SendOrder {
   };
 }
 
-function topInfo(code: CodeTemplate | undefined, lines: readonly BasketLine[]) {
+/** What holds for all securities: the rows have sums of them. */
+function topInfo(values: BasketValues, lines: readonly BasketLine[], algorithm: AlgoSelection | undefined) {
+  const { stock: code, opType, isSpecial } = values;
   if (!code) return [];
   const own = ownPurchases(lines);
+  const cashType = isSpecial ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH;
   return [
     [
       { label: '标的', value: [code.name, code.stkcode].filter((text) => text && text !== '0').join(' ') },
       { label: '账户', value: `${new Set(lines.map(({ projectid }) => textOf(projectid))).size}个` },
+      numberItem(values),
+      // an algorithm tells its own
+      ...(isAtAnyPrice(algorithm) ? [] : [{ label: '价格盘口', value: basketPriceText(values) }]),
+      ...(opType === opTypeConst.MarginSale ? [{ label: '头寸', value: captionText(Dict.cashType, cashType) }] : []),
       ...(own ? [{ label: '非融资标的以自有资金买入', value: `${own}笔` }] : []),
     ],
   ];

@@ -89,6 +89,7 @@ test.each([
   ['a fund is given back in shares', 'fundCancel', { ...instr, bsflag: '04' }, F.FN_REDEEM_NUM, 1000],
   ['a counter’s own code', 'simpleDoCancel', counter, F.FN_BSFLAG_S, '9'],
   ['what is closed frees its margin', 'FuturesDoOrder', close, F.FN_PREMARGIN, 0],
+  ['two sides agree on a finer price', 'fileFixedIncome', { ...order, price: 100.1234 }, 'digits', 4],
   ['nothing to close', 'FuturesDoOrder', { ...close, calcQty: 3, qty: 0 }, F.FN_REMARK, /^平仓合约数量为0/],
   [
     'an exchange without market orders',

@@ -1,6 +1,7 @@
 import {
   businessProps,
   Dict,
+  decimalsOfPrice,
   PBDicts as F,
   filterCombineFunc,
   getInstrKeyID,
@@ -100,14 +101,41 @@ export const unpricedOrder: PopupLooks = {
   ],
 };
 
+const price: ConfirmColumn = { title: F.FN_INSTRPRICE, label: Lang('价格'), dataType: 'price', width: 84 };
+const partner: ConfirmColumn = { title: 'partner', label: '对手方', width: 110 };
+
+/** From a sheet, with the terms that two sides agree on. */
+const agreedOrder = (...terms: readonly ConfirmColumn[]): PopupLooks => ({
+  ...unpricedOrder,
+  columns: unpricedOrder.columns.flatMap((column) => {
+    if (column.title === F.FN_INSTRQTY) return [...terms, { ...column, width: 88 }];
+    return column.title === F.FN_REMARK ? [partner, column] : [column];
+  }),
+  dataForRow: (row, index, cache) => ({
+    ...Object.fromEntries([...terms, partner].map(({ title }) => [title, textOf(row[title])])),
+    ...unpricedOrder.dataForRow(row, index, cache),
+    // platforms take finer prices than the exchange's book has
+    digits: decimalsOfPrice(row['price'], priceDigits(cache, row)),
+  }),
+});
+
+export const declaredBonds = agreedOrder(
+  price,
+  { title: 'settlement', label: '结算方式', width: 76 },
+  { title: 'number', label: '约定编号', width: 76 },
+);
+export const declaredRepos = agreedOrder(
+  { title: 'declared', label: '申报类型', width: 84 },
+  { title: 'rate', label: '回购利率(%)', width: 84 },
+  { title: 'maturity', label: '回购到期日', width: 84 },
+);
+
 /** From forms that the firm describes. What they hold stands above the rows. */
 export const describedOrder: PopupLooks = {
   ...unpricedOrder,
   isDescribed: true,
   columns: unpricedOrder.columns.flatMap((column) =>
-    column.title === F.FN_INSTRQTY
-      ? [{ title: F.FN_INSTRPRICE, label: Lang('指令价格'), dataType: 'price', width: 92 }, column]
-      : [column],
+    column.title === F.FN_INSTRQTY ? [{ ...price, label: Lang('指令价格'), width: 92 }, column] : [column],
   ),
 };
 

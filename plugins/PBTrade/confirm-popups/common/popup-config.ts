@@ -12,6 +12,8 @@ import { algorithmList, basketCancel, counterCancel, fundCancel, instrList } fro
 import {
   cardOrder,
   cardRequest,
+  declaredBonds,
+  declaredRepos,
   describedOrder,
   fileOrder,
   subscription,
@@ -130,7 +132,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ multiFundDoOrder: cardOrder, multiFundLOF: cardRequest, fileTradeDoOrder: fileOrder, ipoAddOrder: subscription },
   ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder },
   ...{ universalCommon: describedOrder, universalVote: describedOrder },
-  ...{ fileFixedIncome: unpricedOrder, repurchaseImport: unpricedOrder },
+  ...{ fileFixedIncome: declaredBonds, repurchaseImport: declaredRepos },
   ...{ FuturesDoOrder: futuresOrder, futureHoldSale: futuresClose, futureHoldOpen: futuresOpen, hedgeOrder },
   ...{ stockCancelFutures: futuresCancel, hedgeFuturesCancelInstr: futuresCancel },
   ...{ bondCancel: stockCancel, conditionOrderCancel: stockCancel, hedgeStockCancelInstr: stockCancel },

@@ -1,6 +1,7 @@
 import { AppDispatcher, serverClock } from '@ob/renderer';
 import {
   ActionTypes,
+  chaseItems,
   PBDicts as F,
   flowType_const,
   LangUtil,
@@ -48,7 +49,8 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   if (!compareShallow(pressed, hedge.filledIn)) return [{ row: leg, state: 'refused', reason: CHANGED }];
   // as the form is now: what it says while the question is open belongs to the next one
   const now = serverClock.now();
-  const requestOf = createHedgeOrderDataMulti(hedge, orderRulesRegistry.minstr, rows, { now, chase: chaseOf(hedge) });
+  const chase = chaseOf(hedge);
+  const requestOf = createHedgeOrderDataMulti(hedge, orderRulesRegistry.minstr, rows, { now, chase });
   const { basisTips, strategyTips } = getHedgeModeBasisTips(hedgeTermsOf(hedge.values), hedge.futuresSummary.name);
   const flow = textOf(tradeCacheStore.asset(hedge.stockAccount.projectid)?.detail?.[F.FN_FLOWTYPE]);
   const isDirect = flow === flowType_const.FLOWTYPE_DIRECTOR;
@@ -66,6 +68,7 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
       title: LangUtil.Lang('下单确认'),
       doubt: () => doubtAbout(ordered).text,
       tips: [warning, basisTips, strategyTips].filter(Boolean).join(' '),
+      topInfo: chase ? [chaseItems(chase)] : [],
     },
     rows: [{ ...leg, opType: hedge.stockChoice.opType }, ...rows.stocks.map((row) => shownRow(row, hedge))],
     confirmed: async (_rows, remark) => (cameSince(ordered).length ? [cameBefore(leg)] : send(remark)),

@@ -22,14 +22,14 @@ import { agreementBusinesses } from '../../agreements/common/businesses';
 import { type AgreementType, isContractOf } from '../../agreements/common/contracts';
 import { type Desk, inputOf, type OperationName, refusalOf } from '../../agreements/common/operation';
 import { changes } from '../../agreements/common/repo-pledge-change';
-import { roads } from '../../agreements/common/units';
+import { formatRepoOpValue, roads } from '../../agreements/common/units';
 import type { BondRules } from '../../order-entry/common/declared-order';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { RulesCache } from '../../rules/common/order-form';
 import type { RequestWishes } from '../../rules/common/order-request';
 import { accountFault, accountText } from './amounts';
 import { firstDeclaration } from './first-repo';
-import { codeOf, isNumber, marketOf, wholeCode } from './sheet-words';
+import { codeOf, isNumber, marketOf, partnerText, wholeCode } from './sheet-words';
 
 // Agreed repos from a workbook: one sheet says what is declared, the other what is pledged for it.
 
@@ -292,6 +292,9 @@ export function declaredRepo(row: TradeRow): TradeRow {
   return {
     ...{ kid: row['kid'], projectid: row['projectid'], market: input['market'], stkcode: input['stkcode'] },
     ...{ bsflag: input['bsFlag'], qty: numberOf(input['instrqty']), money: numberOf(input['matchamt']), source: row },
+    ...{ declared: row['declared'], partner: partnerText(input) },
+    rate: formatRepoOpValue('price', input['price'], textOf(input['market'])),
+    maturity: formatRepoOpValue('buybackMatchdate', input['buybackMatchdate']),
   };
 }
 

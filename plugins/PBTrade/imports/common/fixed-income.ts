@@ -24,7 +24,7 @@ import { beijing, type Platform, shanghai, shenzhen } from '../../platforms/comm
 import type { RulesCache } from '../../rules/common/order-form';
 import type { RequestWishes } from '../../rules/common/order-request';
 import { accountFault, accountText } from './amounts';
-import { marketOf, wholeCode } from './sheet-words';
+import { marketOf, partnerText, wholeCode } from './sheet-words';
 
 // Bonds that are traded on the exchanges' fixed-income platforms, as a sheet declares them.
 
@@ -193,7 +193,13 @@ function inputOf({ cache, investorType }: FixedIncomeDesk, row: TradeRow): Trade
 export const declaredRow = (row: TradeRow): TradeRow => ({
   ...{ kid: row['kid'], projectid: row['projectid'], market: row['market'], stkcode: row['stkcode'] },
   ...{ bsflag: row['bsflag'], qty: row['instrqty'], money: numberOf(row['instramt']), source: row },
+  ...{ price: numberOf(row['price']), settlement: settlementOf(row) },
+  ...{ partner: partnerText(row), number: row['contractno'] },
 });
+
+/** Also where the sheet leaves it to the bond. */
+const settlementOf = ({ settle_type }: TradeRow) =>
+  Object.keys(settlements).find((text) => settlements[text] === settle_type) ?? '';
 
 /** `sendDeclared` takes it. */
 export function declarationOf(desk: FixedIncomeDesk, given: TradeRow, { isTrial, remark = '' }: RequestWishes) {

@@ -1,4 +1,4 @@
-import { Dict, isBlankValue, marketType, textOf } from '@ob/trade';
+import { Dict, isBlankValue, marketType, type TradeRow, textOf } from '@ob/trade';
 
 // What people write into sheets, and the codes that it stands for.
 
@@ -28,3 +28,7 @@ export function wholeCode(code: unknown, market: string): string {
   const digits = market === ggt || market === szgt ? DIGITS - 1 : DIGITS;
   return market && /^\d+$/.test(text) ? text.padStart(digits, '0') : text;
 }
+
+/** Who the other side is, by the codes that the exchange knows. */
+export const partnerText = ({ trdrivaltrader, trdrivalinvestor, trdrivalcompany }: TradeRow): string =>
+  [trdrivaltrader, trdrivalinvestor || trdrivalcompany].map(textOf).filter(Boolean).join(' ');

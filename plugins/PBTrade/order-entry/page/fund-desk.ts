@@ -1,5 +1,14 @@
 import { sensorsStat, User, WorkflowStore } from '@ob/renderer';
-import { type BusinessType, bsFlagConst, numberOf, OriParamValue, PB_MENU, PBDicts, type TradeRow } from '@ob/trade';
+import {
+  type BusinessType,
+  bsFlagConst,
+  numberOf,
+  OriParamValue,
+  PB_MENU,
+  PBDicts,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { type PopupConfig, withColumns } from '../../confirm-popups/common/popup-config';
 import type { SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
@@ -8,12 +17,13 @@ import { requestLofSign } from '../../disclosures/page/lof-agreement';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { fundIssueRequest, fundTradeRequest } from '../common/fund-request';
 import type { OrderHost } from '../common/order-price';
+import { fundIssuers } from './fund-issuers';
 
 // What the order forms of funds stand on besides.
 
 const { fund, multiFund } = orderRulesRegistry;
 const { fundDoOrder, fundETF, multiFundDoOrder, multiFundLOF } = Config.pageConf;
-const { JJSG, JJSH } = bsFlagConst;
+const { JJSG, JJSH, ETFSG, ETFSH } = bsFlagConst;
 
 type Rules = Pick<typeof fund.trade, 'instrOrderMulti'>;
 
@@ -27,8 +37,17 @@ const trades = (entry: PopupConfig, rules: Rules): Partial<SendOrderHost> => ({
 const issues = (entry: PopupConfig, rules: Rules): Partial<SendOrderHost> => ({
   ...{ entry, checkCompliance: declared, requestOf: fundIssueRequest },
   send: (request) => rules.instrOrderMulti(request),
-  confirm: (question) => askedIn(withOneQuantity(entry, question.rows))(withTip(question)),
+  confirm: (question) =>
+    askedIn(withOneQuantity(entry, question.rows), { topInfo: wayInfo(question.rows) })(withTip(question)),
 });
+
+/** An ETF may have several baskets, each with a way of its own: which of them changes hands. */
+function wayInfo([{ market, stkcode, bsflag, chaneltype } = {}]: readonly TradeRow[]) {
+  if (bsflag !== ETFSG && bsflag !== ETFSH) return [];
+  const ways = fundIssuers.ways({ market: textOf(market), stkcode: textOf(stkcode), name: '' });
+  const way = ways.length > 1 && ways.find((one) => textOf(one['chaneltype']) === textOf(chaneltype));
+  return way ? [[{ label: '申赎通道', value: textOf(way['wayname'] || chaneltype) }]] : [];
+}
 
 const ways: Readonly<Partial<Record<BusinessType, Partial<SendOrderHost>>>> = {
   fund_trade: trades(fundDoOrder, fund.trade),

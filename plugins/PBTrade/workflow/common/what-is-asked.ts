@@ -1,11 +1,13 @@
 import {
   amountOfInstr,
+  captionText,
   Dict,
   PBDicts as F,
   formatMoneyDefault,
   formatPercent,
   formatQty,
   getBsflagName,
+  isHedge,
   notOrdered,
   numberOf,
   current_instr_oper_type_const as operation,
@@ -17,6 +19,8 @@ import {
 import { execFieldsOf } from './exec-types';
 
 // What somebody says yes or no to. Its manager may want something else of it by the time of the answer.
+
+const moving: readonly string[] = [PriceMode.MARKET_PRICE, PriceMode.FOLLOW_PRICE, PriceMode.ANY_PRICE];
 
 const operationOf = (row: TradeRow) => textOf(row[F.FN_EX_CURRENT_INSTROPERTYPE]);
 
@@ -33,12 +37,15 @@ export const askedText = (row: TradeRow): string => askedBefore(row) + getBsflag
 /** 执行整个组合指令, or 撤单：整个组合指令. */
 export const askedOfWhole = (row: TradeRow, whole: string): string => `${askedBefore(row) || '执行'}整个${whole}`;
 
-/** Nothing where the market says it, or nobody. */
+/** Where the market says it, in which way. Nothing where nobody does. */
 export function askedPrice(row: TradeRow): string {
   const { price, isRate } = execFieldsOf(row);
   const value = numberOf(row[F.FN_INSTRPRICE]);
-  if (!price || !(value > 0)) return '';
-  return isRate ? formatPercent(value, 3) : String(value);
+  const mode = textOf(row[F.FN_PRICEMODE]);
+  // a hedge is carried out by its own terms, which nobody can change, and goes out at these prices
+  const own = (price || isHedge(row)) && value > 0 ? (isRate ? formatPercent(value, 3) : String(value)) : '';
+  if (!moving.includes(mode)) return own;
+  return [captionText(Dict.price_mode, mode), mode === PriceMode.FOLLOW_PRICE && own].filter(Boolean).join(' ');
 }
 
 /** An order is for what is left. */
@@ -50,8 +57,6 @@ export function askedFor(row: TradeRow): string {
   const amount = quantityOfInstr(row) ? 0 : amountOfInstr(row);
   return amount ? `${formatMoneyDefault(amount, 2)}元` : formatQty(askedQuantity(row));
 }
-
-const moving: readonly string[] = [PriceMode.MARKET_PRICE, PriceMode.FOLLOW_PRICE, PriceMode.ANY_PRICE];
 
 /** The market moves what follows it, and what is bought for an amount has no quantity. */
 const figuresOf = (row: TradeRow) => [

@@ -114,13 +114,15 @@ export function editAlgorithm(rows: readonly TradeRow[]): void {
 /** Whether it was done. What was refused can be put right. */
 async function send(rows: readonly TradeRow[], edit: AlgoEdit): Promise<boolean> {
   if (editFault(rows) || edit.error) return false;
+  // what stands there now: the form stays open while something is asked
+  const { value: params } = edit.params;
+  const price = edit.isPriced ? Number(edit.price) : undefined;
   const to = await nextPersonOf(rows);
   if (!to) return false;
   const message = told.doubtAbout(rows);
   const ask = () => confirm({ title: '修改算法参数', message, confirmText: '仍然修改' });
   if ((message && !(await askReader(ask, systemClock))) || edit.isOutdated) return false;
-  const price = edit.isPriced ? Number(edit.price) : undefined;
-  const change = { params: edit.params.value, price, ...to };
+  const change = { params, price, ...to };
   const isTold = told.telling(rows, change.params, price);
   const done = await sendToAlgorithm('修改算法参数', rows, () => {
     const answering = algoManager.modifyAlgo(wholeOf(rows), change);
