@@ -14,6 +14,7 @@ import {
   type ListDescription,
   nameOrder,
   notOrdered,
+  numberOf,
   progressOf,
   sortableColumnsOf,
   type TradeRow,
@@ -63,7 +64,11 @@ export function todayInstructions(host: TodayListHost, isMeant = isOfOthers): Li
       [F.FN_MATCHQTY_INSTRQTY]: (row) => progressOf(row[F.FN_MATCHQTY], row[F.FN_INSTRQTY]),
       [F.FN_EX_NO_EXEC_COUNT_S]: notOrdered,
     },
-    adjust: (row) => ({ ...adjustRepayment(row), ...agreedRates(row) }),
+    // what is bought for an amount has no quantity yet
+    adjust: (row) => ({
+      ...(!numberOf(row[F.FN_INSTRQTY]) && { [F.FN_INSTRQTY]: '' }),
+      ...{ ...adjustRepayment(row), ...agreedRates(row) },
+    }),
     cellClass: instrCellClass,
     filters: ['stFunds', 'exInstrStatus', 'instrNo', 'stock', 'instrStSource', 'allowCancelOrder'],
     sort: [F.FN_DIRECTTIME_S, F.FN_INSTRSNO_S].map((sortKey) => ({ sortKey, asc: false })),

@@ -23,6 +23,12 @@ const ownFilters: Readonly<Partial<Record<SearchFilterKey, SearchFilterKey>>> = 
   ...{ stFunds: 'soFunds', stock: 'stockOptionStock' },
 };
 
+/** What tells contracts apart stands at the end of their codes and names, which small screens would cut off. */
+const whole: Readonly<Record<string, { width: number; minWidth: number }>> = {
+  [PBDicts.FN_STKCODE]: { width: 84, minWidth: 80 },
+  [PBDicts.FN_STKNAME]: { width: 150, minWidth: 144 },
+};
+
 const day = dayTabsOf('stockOption', isOfOptions, {
   actions: optionInstructionActions,
   pages: {
@@ -30,8 +36,7 @@ const day = dayTabsOf('stockOption', isOfOptions, {
   },
   change: (list) => ({
     ...list,
-    // what tells contracts apart stands at the end of their names
-    columns: list.columns.map((column) => (column.title === PBDicts.FN_STKNAME ? { ...column, width: 150 } : column)),
+    columns: list.columns.map((column) => ({ ...column, ...whole[column.title] })),
     filters: list.filters.map((key) => ownFilters[key] ?? key),
   }),
 });

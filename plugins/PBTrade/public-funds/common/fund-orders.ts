@@ -103,3 +103,17 @@ export function fundOrders(host: FundOrderHost): ListDescription<SearchFilterKey
     filters: ['stFundsOnWay', 'instrOrderStatus', 'instrNo', 'otcStock'],
   };
 }
+
+/** Purchases are for an amount, which other instructions hide beside their quantity. */
+export function fundInstructions(list: ListDescription<SearchFilterKey>): ListDescription<SearchFilterKey> {
+  const amount = list.columns.find(({ title }) => title === F.FN_INSTRAMT);
+  if (!amount) return list;
+  const { hide: _, ...shown } = amount;
+  const columns = list.columns.filter((column) => column !== amount);
+  return {
+    ...list,
+    columns: columns.flatMap((column) =>
+      column.title === F.FN_INSTRQTY ? [{ ...shown, width: 120, minWidth: 104 }, column] : [column],
+    ),
+  };
+}

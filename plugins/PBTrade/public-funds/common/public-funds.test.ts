@@ -1,5 +1,7 @@
-import { opTypeConst, type Told, type TradeRow } from '@ob/trade';
+import { PBDicts as F, opTypeConst, type Told, type TradeRow, viewOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { todayInstructions } from '../../lists/common/today-instructions';
+import { fundInstructions } from './fund-orders';
 import { amountFault, customFundType, endFundAssetNav, errorFund, limitsOf, perfBen } from './fund-product';
 import { PublicFundSubscription } from './public-fund-subscription';
 
@@ -139,4 +141,14 @@ test('what a product takes on another day is asked for again where it didn’t c
   await expect(store.renew()).rejects.toThrow('没有应答');
   await store.renew();
   expect(store.queryQuetoSucceed).toBe(true);
+});
+
+test('a purchase shows its amount, and no quantity before the issuer has told one', () => {
+  const host = { uid: () => 7, account: () => undefined, accounts: () => [], dict: () => '', source: {} as never };
+  const list = fundInstructions(
+    todayInstructions({ ...host, actions: [], instruction: () => undefined, yuanFor: () => 1 }),
+  );
+  expect(list.columns.find(({ title }) => title === F.FN_INSTRAMT)?.hide).toBeUndefined();
+  const quantity = (told: number) => viewOf(list)({ [F.FN_INSTRAMT]: 50_000, [F.FN_INSTRQTY]: told })[F.FN_INSTRQTY];
+  expect([quantity(0), quantity(40_278)]).toEqual(['', 40_278]);
 });

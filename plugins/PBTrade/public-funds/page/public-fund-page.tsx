@@ -40,7 +40,7 @@ import { dayTabsOf, messageTab, orders } from '../../query-panels/page/query-tab
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelAs, orderActions } from '../../workflow/page/list-actions';
 import { fundHoldings } from '../common/fund-holdings';
-import { fundOrders } from '../common/fund-orders';
+import { fundInstructions, fundOrders } from '../common/fund-orders';
 import { categoryNames, limitsOf, phaseOf } from '../common/fund-product';
 import { bonusWays, PublicFundSubscription, ways } from '../common/public-fund-subscription';
 import '../../order-entry/page/order-page.css';
@@ -203,9 +203,10 @@ const orderList = () =>
 const redeem = (holding: TradeRow) => void storeOf().redeem(holding);
 
 const tabs: readonly DayTab[] = [
-  ...dayTabsOf('fundManage', isMeant, { actions: [cancelAs('otcfundCancelOrder')] }).map((tab) =>
-    tab.id === 'instrOrderQry' ? { ...tab, describe: orderList } : tab,
-  ),
+  ...dayTabsOf('fundManage', isMeant, {
+    actions: [cancelAs('otcfundCancelOrder')],
+    change: fundInstructions,
+  }).map((tab) => (tab.id === 'instrOrderQry' ? { ...tab, describe: orderList } : tab)),
   {
     ...{ id: 'instrHoldQry', label: '持仓' },
     content: (toolbar) => (
