@@ -227,6 +227,16 @@ test('a book of the day before says that it is old, and tells no limits of today
   ]);
 });
 
+test('a book that tells no time is of the day on which it comes', async () => {
+  const { store, hub, clock } = open();
+  store.initPbStock(bank);
+  await settle(clock);
+  store.updateStockByQuote({ ...level1, time: 20270105091500000 });
+  hub.book('000001', { ...book, _FETimestamp: 0 });
+  clock.advance(100);
+  expect([store.fault, store.picture.book?.last]).toEqual(['', 10.01]);
+});
+
 test('the first trades of a day stay when the book comes after them', async () => {
   const { store, hub, clock } = open();
   store.initPbStock(bank);

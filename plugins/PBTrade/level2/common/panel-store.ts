@@ -319,7 +319,8 @@ export class Level2PanelStore implements Disposable {
     this.drawnAt = host.clock.passed();
     this.order = this.tick = this.quoted = undefined;
     const next = order && plainBook(order.data);
-    const isOver = next?.time !== undefined && !this.follows(dayOf(next.time));
+    // 0 where its source names none
+    const isOver = Boolean(next?.time) && !this.follows(dayOf(next!.time!));
     const hasTrades = host.settings.showTick && tick && this.follows(dayIn(tick.data.at(-1)?.TransactTime));
     let { book, trades } = this.picture;
     if (next) {
