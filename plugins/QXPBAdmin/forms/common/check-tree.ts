@@ -47,11 +47,8 @@ export function tick<N extends CheckNode>(
   const node = nodesOf(tree).find((one) => one.key === key);
   const next = new Set(checked);
   if (!node || node.isLocked) return next;
-  const seen = seenWith(tree, word);
-  const branch = isLinked ? branchOf(node) : [node];
-  // a branch that was found by its own name alone stands for all below it
-  const isAlone = !branch.some((one) => one !== node && seen.has(one.key));
-  const free = branch.filter(({ isLocked, key: one }) => !isLocked && (isAlone || seen.has(one)));
+  const meant = meantBy(tree, word);
+  const free = isLinked ? branchOf(node).filter(({ isLocked, key: one }) => !isLocked && meant.has(one)) : [node];
   const isAdding = free.some((one) => !checked.has(one.key));
   for (const one of free) {
     if (isAdding) next.add(one.key);
@@ -70,11 +67,17 @@ export function tick<N extends CheckNode>(
 }
 
 /** All that can be changed, of what the search has found. What stands above something that is left stays, too. */
-export function tickAll(tree: readonly CheckNode[], checked: Checked, isOn: boolean, word = ''): Set<string> {
+export function tickAll(
+  tree: readonly CheckNode[],
+  checked: Checked,
+  isOn: boolean,
+  word = '',
+  isLinked = true,
+): Set<string> {
   const next = new Set(checked);
-  const seen = seenWith(tree, word);
+  const meant = meantBy(tree, word, isLinked);
   for (const node of nodesOf(tree).toReversed()) {
-    if (node.isLocked || !seen.has(node.key)) continue;
+    if (node.isLocked || !meant.has(node.key)) continue;
     const isHolding = word !== '' && branchOf(node).some((below) => below !== node && next.has(below.key));
     if (isOn || isHolding) next.add(node.key);
     else next.delete(node.key);
@@ -82,8 +85,13 @@ export function tickAll(tree: readonly CheckNode[], checked: Checked, isOn: bool
   return next;
 }
 
-const seenWith = (tree: readonly CheckNode[], word: string): Checked =>
-  new Set((word.trim() ? linesOf(tree, new Set(), word).map(({ node }) => node) : nodesOf(tree)).map(({ key }) => key));
+/** What a search has found. A linked branch that was found by its own name alone stands for all below it. */
+function meantBy(tree: readonly CheckNode[], word: string, isLinked = true): Checked {
+  if (!word.trim()) return new Set(nodesOf(tree).map(({ key }) => key));
+  const found = new Set(linesOf(tree, new Set(), word).map(({ node }) => node));
+  const isAlone = ({ children = [] }: CheckNode) => isLinked && !children.some((one) => found.has(one));
+  return new Set([...found].flatMap((node) => (isAlone(node) ? branchOf(node) : [node])).map(({ key }) => key));
+}
 
 /** Ticks all that can be changed, or none when all of that is ticked. */
 export const toggleAll = (tree: readonly CheckNode[], checked: Checked): Set<string> =>

@@ -31,8 +31,8 @@ export function AntdMenuTree<N extends CheckNode>(props: AntdMenuTreeProps<N>) {
   const [opensChosen, setOpensChosen] = useState(autoExpandChild);
   const [expanded, setExpanded] = useState<Checked>(() => openKeys ?? new Set(nodesOf(treeData).map(({ key }) => key)));
   const [word, setWord] = useState('');
-  const checkAll = () => onChange(tickAll(treeData, checked, true, word));
-  const checkEmpty = () => onChange(tickAll(treeData, checked, false, word));
+  const checkAll = () => onChange(tickAll(treeData, checked, true, word, isLinked));
+  const checkEmpty = () => onChange(tickAll(treeData, checked, false, word, isLinked));
   useShortcuts({ ...(checkAllText && { 'ctrl+a': checkAll }), ...(checkEmptyText && { 'ctrl+d': checkEmpty }) }, true);
   const fold = (key: string) => {
     const next = new Set(expanded);

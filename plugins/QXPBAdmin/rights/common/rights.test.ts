@@ -63,6 +63,7 @@ test('of menus that a search has left out none is given or taken away', () => {
   // a branch that was looked for itself is given and taken away with all below it
   const whole = tick(tree, held, '2', true, 'm2');
   expect([whole, tick(tree, whole, '2', true, 'm2')].map(changesAfter)).toEqual([['A4'], ['D3', 'D2']]);
+  expect([true, false].map((isOn) => changesAfter(tickAll(tree, held, isOn, 'm2')))).toEqual([['A4'], ['D3', 'D2']]);
 });
 
 test('what was refused stays wanted, and what a colleague has granted meanwhile stays granted', () => {
