@@ -50,9 +50,9 @@ function areOfToday(rows: readonly TradeRow[]): boolean {
 }
 
 async function cancel(counter: OutsideCounter, rows: readonly TradeRow[], reload: () => void) {
-  if (!(await mayCancel(counter, rows))) return undefined;
   const open = rows.filter(isOpen);
   if (!open.length) return void toast({ type: 'warning', content: '所选委托均已结束，没有可撤的委托' });
+  if (!(await mayCancel(counter, open))) return undefined;
   // the question may have stood there overnight
   if (!(await confirmCancel(counter, open)) || !areOfToday(open)) return undefined;
   const sent = cancelOutside(counter, open, {
