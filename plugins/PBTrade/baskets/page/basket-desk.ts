@@ -15,7 +15,7 @@ import {
   untilKnown,
 } from '@ob/trade';
 import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
-import { keep } from '../../confirm-popups/common/send-order';
+import { keep, onThisDay } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, orderHost, sendOrderBy } from '../../confirm-popups/page/send-order';
 import { onDay } from '../../data/page/day-lists';
@@ -79,6 +79,7 @@ function sendBasket(preview: BasketPreview): SendOrder {
   return async (_rows, about) => {
     const { values, subject, chosen: shares } = preview.pressed!;
     const lines = basketLines(minstr, shares, values);
+    const today = onThisDay(orderHost);
     if (!(await askAboutSales(soldForCash(values, shares)))) return keep(lines, '已取消');
     let risks: readonly ComplianceAnswer[] = [];
     const send = sendOrderBy({
@@ -94,7 +95,8 @@ function sendBasket(preview: BasketPreview): SendOrder {
       send: (request) => minstr.instrOrderMulti(request),
       sendRows: sendLines,
     });
-    const outcomes = await send({ datas: lines }, { ...about, reckon: undefined });
+    const sendAll = () => send({ datas: lines }, { ...about, reckon: undefined });
+    const outcomes = await today(sendAll)(lines, '');
     preview.settle(outcomes, subject);
     untilKnown(systemClock, outcomes, (known) => preview.settle(known, subject));
     return outcomes;

@@ -27,6 +27,7 @@ import { withCompliance } from '../common/compliance';
 import type { Confirmation, RowTerms } from '../common/confirmation';
 import { type Checked, DeclarationQuestion, declaredRow } from '../common/declaration-question';
 import type { RiskVerdict } from '../common/risk-trial';
+import { cameBefore, NEXT_DAY } from '../common/send-order';
 import { ConfirmTools } from './confirm-content';
 import { RiskDetail } from './confirm-grid';
 import { canTryRisk } from './risk-setting';
@@ -64,7 +65,8 @@ export interface LiveQuestion extends Pick<DeclaredQuestion, 'tips' | 'send'> {
 export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutcome | undefined> {
   const checked = await checkCompliance(question.input);
   if (!checked) return undefined;
-  const { business, tips, send } = question;
+  const { business, tips, day, send } = question;
+  if (day !== undefined && day !== orderHost.day!()) return cameBefore(checked.row, NEXT_DAY);
   const { question: name = business.name, details, hasNoRemark = false } = business;
   const checks = { input: () => checked.sent, ready: async () => checked };
   const outcome = await openQuestion({ name, business, details, tips, send, hasNoRemark, ...checks });

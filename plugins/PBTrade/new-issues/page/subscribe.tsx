@@ -1,6 +1,7 @@
 import { vaildNextFlow } from '@ob/renderer';
 import { bsFlagConst, LangUtil, systemClock, textOf } from '@ob/trade';
 import { confirm, followOutcomes, ShowMessageBox, tellOutcomes } from '@ob/ui';
+import { onThisDay } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -18,6 +19,7 @@ export async function subscribe({ desk, accounts }: OpenDesk): Promise<void> {
   if (!accounts.accounts.length) return say('请勾选需进行申购的账户!');
   const { rows, left } = desk.plan();
   if (!rows.length) return say('账户的申购配额为0!');
+  const today = onThisDay(withoutCompliance);
   if (kind === 'ipo_bond') {
     const isMeant = await confirm({
       title: '可转债申购提示',
@@ -45,5 +47,6 @@ export async function subscribe({ desk, accounts }: OpenDesk): Promise<void> {
     },
   });
   const tips = left ? `${left}个账户没有可用的申购额度，未列入` : '';
-  tellOutcomes(`${word}申购`, await send({ datas: rows }, { businessType: kind, tips }));
+  const sendAll = () => send({ datas: rows }, { businessType: kind, tips });
+  tellOutcomes(`${word}申购`, await today(sendAll)(rows, ''));
 }

@@ -1,7 +1,7 @@
 import { optionTopInfo, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 import { confirm, tellOutcomes } from '@ob/ui';
 import { accountNames } from '../../confirm-popups/common/row-values';
-import { keep, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
+import { keep, onThisDay, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, doubtAbout, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -39,6 +39,7 @@ export const remarkOf = (row: TradeRow): string => rules.validate.instrData({ ro
 /** From the form's rows to the firm. */
 export const sendOptionOrder: SendOrder = async (request, about) => {
   const { datas = [] } = request;
+  const today = onThisDay(withoutCompliance);
   const { isContinue, isFusing } = await OptionPriceRiskCheck(datas.filter(hasOwnPrice));
   if (!isContinue) return keep(datas, '已取消');
   const [first = {}] = datas;
@@ -55,7 +56,7 @@ export const sendOptionOrder: SendOrder = async (request, about) => {
     requestOf: (row, wishes) => optionRequest(row, wishes, isFusing),
     confirm: askedIn(entry, { remarkOf, topInfo }),
   };
-  const outcomes = await orderConfirm(host, request, about);
+  const outcomes = await today(() => orderConfirm(host, request, about))(datas, '');
   const contract = outcomes.some(({ state }) => state !== 'kept') && rulesContract(first);
   if (contract) optionDesk().recent.add(focusItemOf(contract));
   return outcomes;

@@ -109,10 +109,14 @@ export interface DeclaredQuestion {
   readonly input: TradeRow;
   /** What the user has to know before he agrees. */
   readonly tips: readonly string[];
+  /** On which it was filled in: what is signed and asked before the question may stand there overnight. */
+  readonly day?: string | undefined;
   send(input: TradeRow): Promise<readonly LbmAnswer[]>;
 }
 
 export interface DeclaredHost extends PriceHost {
+  /** The day for which prices and terms are known by now. */
+  day?(): string;
   readonly rules: { readonly bond: BondRules };
   search(text: string, admits: (security: Security) => boolean): OrderSearch;
   /** The user carries out himself what he declares for the account. */
@@ -244,6 +248,7 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
 
   protected async place(): Promise<void> {
     const pressed = this.chosen;
+    const day = this.host.day?.();
     if (!(await this.hasFacts())) return this.form.invalidate('证券交易信息读取失败，未申报，请重试', 'stock');
     // what stands there by now may be half of the next one
     if (!isSame(pressed, this.chosen))
@@ -271,7 +276,7 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
     const input = { ...value, ...prepared };
     const left = this.rules.missing?.(input);
     const tips = [found.errorMsg, left?.hasError ? left.errorMsg : ''].filter(Boolean);
-    const outcome = await host.ask({ business, input, tips, send: (given) => this.rules.send(given) });
+    const outcome = await host.ask({ business, input, tips, day, send: (given) => this.rules.send(given) });
     if (!outcome || outcome.state === 'kept') return;
     this.sent = { values, until: host.clock.passed() + SAME_DECLARATION };
     if (outcome.state !== 'done') return this.tellFaults([outcome]);

@@ -1,6 +1,7 @@
 import { User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import { type Account, accountBusiFlag, canTrade, systemClock } from '@ob/trade';
 import { askToDeclare } from '../../confirm-popups/page/declared-question';
+import { orderHost } from '../../confirm-popups/page/send-order';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { DeclaredHost } from '../common/declared-order';
@@ -9,6 +10,7 @@ import { searchSecurities } from './order-host';
 /** What forms for agreed trades stand on in this window. */
 export const declaredHost: DeclaredHost = {
   ...{ clock: systemClock, cache: tradeCacheStore, rules: orderRulesRegistry, ask: askToDeclare },
+  day: () => orderHost.day!(),
   watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
   search: (text, admits) => searchSecurities(text, { admits }),
   isTrader: (projectid, bsflag, market) => WorkflowStore.vaildIsTraderNode([projectid], bsflag, market),
