@@ -69,7 +69,7 @@ export interface PopupManagerHost {
 
   /** To the user's messages. */
   sendNotice(topic: string, subType: string, rows: Rows): void;
-  sendMarqueeMsg(msg: string, msgType: 'hitIPO' | 'hitFutures', fnKid: string): void;
+  sendMarqueeMsg(msg: string, msgType: DueKind, fnKid: string): void;
   showMsgPopup(kind: PopupKind, messages: Rows): void;
   /** He has neither closed nor opened it. */
   isMsgPopupOpen(kind: PopupKind): boolean;
@@ -82,6 +82,8 @@ export interface PopupManagerHost {
 /** What went wrong, what is urgent, what waits for the user, and what he only wants to hear. */
 const kinds = ['failed', 'urgent', 'waiting', 'other'] as const;
 export type PopupKind = (typeof kinds)[number];
+/** What is paid for won issues, and futures that expire. */
+type DueKind = 'hitIPO' | 'hitFutures';
 /** However a user wants to hear of trades, he hears of these. */
 const always = new Set<PopupKind>(['failed', 'urgent']);
 
@@ -108,6 +110,8 @@ export class PBMsgPopupManager implements Disposable {
   private tippedOn = '';
   /** What was told of the day: the firm may have nothing to add when it is asked once more. */
   private readonly duesTold = new Set<string>();
+  /** What stands in the status bar of what falls due, with its day. */
+  private readonly lines = new Map<DueKind, string>();
   private duties = new Set<() => Promise<boolean>>();
   /** What each message said when he was told. */
   private readonly told = new Map<string, string>();
@@ -151,6 +155,7 @@ export class PBMsgPopupManager implements Disposable {
     this.published = '';
     this.tippedOn = '';
     this.duesTold.clear();
+    this.lines.clear();
   }
 
   dispose(): void {
@@ -278,17 +283,15 @@ export class PBMsgPopupManager implements Disposable {
     const { cache, calendar, loadFutures, expiryOf } = this.host;
     const { session, day } = this;
     const held = heldFutures(cache.getStkhold().values());
-    if (!held.length) return true;
+    if (!held.length) return this.tellDue('hitFutures');
     const [isLoaded, { errcode, data }] = await Promise.all([loadFutures(), calendar()]);
     if (session !== this.session) return true;
     if (!isLoaded || errcode) return false;
     const expiring = expiringOf(held, expiryOf, data, day);
-    if (!expiring.length) return true;
+    if (!expiring.length) return this.tellDue('hitFutures');
     const rows = expiring.map((one) => expiryNotice(one, day));
     this.tip(rows);
-    const line = expiryLine(expiring);
-    if (this.isNew(line)) this.host.sendMarqueeMsg(line, 'hitFutures', textOf(rows.at(-1)![F.FN_KID]));
-    return true;
+    return this.tellDue('hitFutures', expiryLine(expiring), rows.at(-1));
   }
 
   async validateIPOPayAmount(): Promise<boolean> {
@@ -302,11 +305,17 @@ export class PBMsgPopupManager implements Disposable {
     const kids = new Set(rows.map((row) => textOf(row[F.FN_KID])));
     // what was owed by an earlier answer is no news any more
     notices.read([...notices.rows.keys()].filter((kid) => kid.startsWith('payment-') && !kids.has(kid)));
-    if (!due.length) return true;
+    if (!due.length) return this.tellDue('hitIPO');
     this.tip(rows);
-    const line = paymentLine(due);
     // several are read in the list
-    if (this.isNew(line)) this.host.sendMarqueeMsg(line, 'hitIPO', due.length === 1 ? textOf(rows[0]![F.FN_KID]) : '');
+    return this.tellDue('hitIPO', paymentLine(due), due.length === 1 ? rows[0] : undefined);
+  }
+
+  /** All of a kind in one line, which takes the place of the one before. Without a text nothing is due any more. */
+  private tellDue(kind: DueKind, line = '', notice?: TradeRow): true {
+    const told = line && `${this.day} ${line}`;
+    if (told !== this.lines.get(kind)) this.host.sendMarqueeMsg(line, kind, textOf(notice?.[F.FN_KID]));
+    this.lines.set(kind, told);
     return true;
   }
 

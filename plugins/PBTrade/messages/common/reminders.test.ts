@@ -166,6 +166,15 @@ test('who has read at midnight what an account owes hears in the morning that it
   // what was told before doesn't stay beside it
   all = [won];
   expect(await newsAt(3, 8, 50)).toBe(1);
+  all = [];
+  expect(await newsAt(4, 8, 50)).toBe(0);
+  const lines = host.sendMarqueeMsg.mock.calls.filter(([, kind]) => kind === 'hitIPO');
+  expect(lines.map(([text]) => /[\d,]+\.\d\d/.exec(text)?.[0])).toEqual([
+    '5,000.00',
+    '10,000.00',
+    '5,000.00',
+    undefined,
+  ]);
 });
 
 test('today’s issues are told though the firm doesn’t say what can be put back, and once more when it does', async () => {

@@ -93,6 +93,8 @@ export function PBTradeStatusBar() {
 }
 
 function withMore(lines: Lines, kind: Kind, more: readonly Line[]): Lines {
+  // what falls due is told in one line, or in none when it is over: the one before it is out of date
+  if (kind !== 'new') return { ...lines, [kind]: more.filter(({ msg }) => msg) };
   // one that has changed takes its own place
   const others = lines[kind].filter(({ fnKid }) => !fnKid || !more.some((line) => line.fnKid === fnKid));
   return { ...lines, [kind]: [...others, ...more].slice(-MOST) };
