@@ -28,10 +28,11 @@ const columns = sortableColumnsOf(
   [instrColumnsWithAlgo],
   [
     { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 78 },
-    { title: F.FN_INSTRSNO_S, label: '指令编号', width: 84, minWidth: 76, sortMapping: F.FN_INSTRSNO },
+    // what was made up says so behind its number
+    { title: F.FN_INSTRSNO_S, label: '指令编号', width: 102, minWidth: 98, sortMapping: F.FN_INSTRSNO },
     { title: F.FN_FUNDNAME_PROJECTNAME, width: 190, minWidth: 172 },
-    { title: F.FN_STKCODE, width: 76, minWidth: 64 },
-    { title: F.FN_STKNAME, width: 96, minWidth: 84 },
+    { title: F.FN_STKCODE, width: 84, minWidth: 78 },
+    { title: F.FN_STKNAME, width: 98, minWidth: 94 },
     { title: F.FN_BSFLAG_S, width: 102 },
     { title: F.FN_INSTRPRICE, dataType: 'price', dataTypeParam: undefined, minWidth: 80 },
     ...[F.FN_INSTRQTY, F.FN_MATCHQTY].map((title) => ({ title, minWidth: 80 })),

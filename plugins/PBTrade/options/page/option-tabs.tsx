@@ -25,8 +25,10 @@ const ownFilters: Readonly<Partial<Record<SearchFilterKey, SearchFilterKey>>> = 
 
 /** What tells contracts apart stands at the end of their codes and names, which small screens would cut off. */
 const whole: Readonly<Record<string, { width: number; minWidth: number }>> = {
-  [PBDicts.FN_STKCODE]: { width: 84, minWidth: 80 },
+  [PBDicts.FN_STKCODE]: { width: 84, minWidth: 78 },
   [PBDicts.FN_STKNAME]: { width: 150, minWidth: 144 },
+  // none of them is made up
+  [PBDicts.FN_INSTRSNO_S]: { width: 84, minWidth: 76 },
 };
 
 const day = dayTabsOf('stockOption', isOfOptions, {

@@ -104,6 +104,14 @@ export function fundOrders(host: FundOrderHost): ListDescription<SearchFilterKey
   };
 }
 
+const amountWidth = { width: 120, minWidth: 96 };
+/** They are never made up or chased, and only bought and given back: the amount has room on small screens, too. */
+const narrow: Readonly<Record<string, { width: number; minWidth: number }>> = {
+  [F.FN_INSTRSNO_S]: { width: 84, minWidth: 76 },
+  [F.FN_BSFLAG_S]: { width: 84, minWidth: 76 },
+  [F.FN_OPER]: { width: 96, minWidth: 76 },
+};
+
 /** Purchases are for an amount, which other instructions hide beside their quantity. */
 export function fundInstructions(list: ListDescription<SearchFilterKey>): ListDescription<SearchFilterKey> {
   const amount = list.columns.find(({ title }) => title === F.FN_INSTRAMT);
@@ -112,8 +120,9 @@ export function fundInstructions(list: ListDescription<SearchFilterKey>): ListDe
   const columns = list.columns.filter((column) => column !== amount);
   return {
     ...list,
-    columns: columns.flatMap((column) =>
-      column.title === F.FN_INSTRQTY ? [{ ...shown, width: 120, minWidth: 104 }, column] : [column],
-    ),
+    columns: columns.flatMap((column) => [
+      ...(column.title === F.FN_INSTRQTY ? [{ ...shown, ...amountWidth }] : []),
+      { ...column, ...narrow[column.title] },
+    ]),
   };
 }
