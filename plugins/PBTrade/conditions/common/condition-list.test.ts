@@ -1,6 +1,7 @@
 import { CoProgressStatus as status, type TradeRow } from '@ob/trade';
 import { expect, it } from 'vitest';
-import { whyNotNow } from './condition-list';
+import { conditionPrice, whyNotNow } from './condition-list';
+import type { ConditionCache } from './condition-values';
 
 const order = (over: TradeRow = {}): TradeRow => ({
   ...{ kid: '7', strategy_status: status.stoped, param_value: 'LAST(600000SS)>=10.5', price: 10, qty: 100, ...over },
@@ -18,4 +19,14 @@ it.each([
 ] as const)('%s, when the order of the question has become another by its answer', (command, shown, now, reason) => {
   const told = whyNotNow(command, shown, now);
   expect(reason ? told.includes(reason) : told === '').toBe(true);
+});
+
+const cache = { stock: () => undefined } as unknown as ConditionCache;
+it.each([
+  // not 无限制, as its type is called
+  [{ price_mode: '2', price_type: '9' }, '限价 10'],
+  [{ price_mode: '3', price_type: 'M', price: 0 }, '跟盘价 最新价'],
+  [{ price_mode: '3', price_type: 'M', price: 0, offset: -0.005, offsettype: '1' }, '跟盘价 最新价 -0.5%'],
+])('who starts an order again reads at what price it goes out: %j', (terms, told) => {
+  expect(conditionPrice(cache, order(terms))).toBe(told);
 });

@@ -114,6 +114,9 @@ const columns: ListDescription['columns'] = [
 const time = (value: unknown) => (numberOf(value) ? formatIntToTime(textOf(value).padStart(6, '0'), false) : '');
 const names = (table: object, code: unknown) => (table as Readonly<Record<string, string>>)[textOf(code)] ?? '';
 const updated = (order: TradeRow) => numberOf(order[F.FN_CO_UPDATE_TIME]) || order[F.FN_CO_CREATE_TIME];
+/** A limit follows nothing: what its code is called reads as if there were none. */
+const priceTypeOf = (order: TradeRow) =>
+  textOf(order[F.FN_CO_PRICE_MODE]) === PriceMode.LIMIT_PRICE ? '' : names(Dict.price_type, order[F.FN_CO_PRICE_TYPE]);
 const offsetOf = (order: TradeRow) =>
   textOf(order[F.FN_CO_PRICE_MODE]) === PriceMode.FOLLOW_PRICE &&
   numberOf(order['offset']) &&
@@ -124,6 +127,13 @@ const offsetOf = (order: TradeRow) =>
 export function effectTimes({ begin_time, end_time }: TradeRow): string {
   const [begin, end] = [begin_time, end_time].map(numberOf);
   return begin || end ? `${time(begin)}-${time(end)}` : '启动立即生效';
+}
+
+/** What an order goes out at when its moment comes, in words. */
+export function conditionPrice(cache: ConditionCache, order: TradeRow): string {
+  const { direction = '', offset = '' } = offsetOf(order) ?? {};
+  const mode = names(Dict.price_mode, order[F.FN_CO_PRICE_MODE]);
+  return [mode, priceTypeOf(order), `${direction}${offset}`, textOf(getPrice(cache, order))].filter(Boolean).join(' ');
 }
 
 export function conditionValues(cache: ConditionCache, host: Pick<RowHost, 'account'>): ListDescription['values'] {
@@ -137,7 +147,7 @@ export function conditionValues(cache: ConditionCache, host: Pick<RowHost, 'acco
     [CODE]: (order) => (isBasket(order) ? order[F.FN_CO_STKID] : order[F.FN_STKCODE]),
     [F.FN_CO_BSFLAG]: (order) => flagText(order),
     [F.FN_CO_PRICE_MODE]: (order) => names(Dict.price_mode, order[F.FN_CO_PRICE_MODE]),
-    [F.FN_CO_PRICE_TYPE]: (order) => names(Dict.price_type, order[F.FN_CO_PRICE_TYPE]),
+    [F.FN_CO_PRICE_TYPE]: priceTypeOf,
     offsettype: (order) => offsetOf(order)?.offsettype ?? '',
     offset: (order) => {
       const { direction = '', offset = '' } = offsetOf(order) ?? {};

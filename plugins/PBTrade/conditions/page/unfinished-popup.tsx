@@ -4,6 +4,7 @@ import { Checkbox, classes, type OpenPopup, Popup } from '@ob/ui';
 import { useState } from 'react';
 import { Config } from '../../confirm-popups/page/config';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
+import { conditionPrice } from '../common/condition-list';
 import { flagText, isBasket } from '../common/condition-values';
 import { isOfDividend, unfinishedOrders } from '../common/unfinished';
 import { changeConditions, ordersOf, shownNow } from './condition-actions';
@@ -143,7 +144,7 @@ function Unfinished({ orders, chosen: given, onChange }: UnfinishedProps) {
                   onChange={(isAll) => choose(new Set(isAll ? orders.map(keyOf) : []))}
                 />
               </th>
-              {['产品/账户', '代码', '名称', '买卖方向', '数量', '触发条件', '备注'].map((title) => (
+              {['产品/账户', '代码', '名称', '买卖方向', '价格', '数量', '触发条件', '备注'].map((title) => (
                 <th key={title}>{title}</th>
               ))}
             </tr>
@@ -166,6 +167,7 @@ function Unfinished({ orders, chosen: given, onChange }: UnfinishedProps) {
                 <td>{textOf(isBasket(order) ? order['stkid'] : order['stkcode'])}</td>
                 <td>{textOf(order['stkname'])}</td>
                 <td>{flagText(order)}</td>
+                <td>{conditionPrice(tradeCacheStore, order)}</td>
                 <td className="data">{numberOf(order['qty']) || ''}</td>
                 <td>{textOf(order['param_value'])}</td>
                 <td className="remark">{textOf(order['remark'])}</td>
