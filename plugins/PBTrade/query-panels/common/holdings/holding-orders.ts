@@ -91,8 +91,9 @@ export function orderedQty(cache: RulesCache, row: TradeRow): number {
 /** In few words: it stands in a narrow column. */
 export function quantityRemark(cache: RulesCache, row: TradeRow): string {
   const ordered = orderedQty(cache, row);
-  // of bonds the exchange takes any quantity at once
-  const isCapped = row['bsflag'] !== bsFlagConst.BONDS;
+  // of bonds the exchange takes any quantity at once; brought to a target they have the flags of shares
+  const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
+  const isCapped = !isBondStkType(cache.stock(market, stkcode)?.stktype ?? '', stkcode);
   if (ordered === numberOf(row['qty'])) return isCapped ? orderQtyRemark(cache, row as OrderRow) : '';
   return ordered ? `按 ${ordered} 下达` : '不足一个单位';
 }

@@ -140,6 +140,7 @@ test('a typed quantity goes out as it can, and the user reads it before', () => 
   ]);
   const large = { ...row!, t0stkavl: 3_000_000, qty: 3_000_000, pricemode: '2' };
   expect(quantityRemark(cache, large)).toContain('超过交易所单笔上限');
+  expect(quantityRemark(cache, { ...large, stkcode: '019501' })).toBe('');
   expect(holdingOrderRequest(cache, { ...row!, price: 10, pricemode: '2' }, TARGET)).toMatchObject({
     ...{ datas: [{ projectid: 1, schemeid: 7, applyqty1: 900 }] },
     params: { bsflagctrl: '1', targettype: 'w', risk_precalc: '0' },
