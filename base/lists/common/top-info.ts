@@ -99,12 +99,14 @@ export function optionTopInfo(cache: OptionNames, order: TradeRow): TopInfo {
   const chase = order['AutoOrder'];
   const split = order['splitOrderSetting'];
   const modes: Readonly<Record<string, string>> = Dict.price_mode;
+  // what stands in its row is what the form was filled with
+  const isAtMarket = textOf(order['pricemode']) === PriceMode.MARKET_PRICE;
   return [
     [
       { label: '合约代码', value: stkcode! },
       { label: '合约简称', value: textOf(name) },
       { label: '买卖方向', value: side?.text ?? '', colour: side?.color ?? '' },
-      { label: '价格', value: textOf(order['price']) },
+      { label: '价格', value: isAtMarket ? (modes[PriceMode.MARKET_PRICE] ?? '') : textOf(order['price']) },
       { label: '固定数量（张）', value: textOf(order['inputNum']) },
       { label: 'FOK', value: order['isFOK'] ? '是' : '否' },
     ],

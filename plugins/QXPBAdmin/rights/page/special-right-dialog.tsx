@@ -1,5 +1,5 @@
 import { User, useShortcuts } from '@ob/renderer';
-import { ADMIN_PAGE_LBM, splitList, type TradeRow } from '@ob/trade';
+import { ADMIN_PAGE_LBM, splitList, type TradeRow, textOf } from '@ob/trade';
 import { useEffect, useState } from 'react';
 import { type Checked, tick, toggleAll } from '../../forms/common/check-tree';
 import { AdminTree } from '../../forms/page/admin-tree';
@@ -14,7 +14,7 @@ const unchanged = Object.fromEntries(others.map((name) => [name, '']));
 /** A user's business rights. Nobody changes his own. */
 export function SpecialRightDialog(props: { userInfo: TradeRow } & AdminDialogProps) {
   const { userInfo, doAction } = props;
-  const { userid } = userInfo;
+  const { userid, username } = userInfo;
   const isOwn = Number(userid) === Number(User.PB_USERINFO.uid);
   const items = dictionaries.getDict('50078').toSorted((one, other) => Number(one.subitem) - Number(other.subitem));
   const tree = items.map(({ subitem, subitemname }) => ({
@@ -42,7 +42,10 @@ export function SpecialRightDialog(props: { userInfo: TradeRow } & AdminDialogPr
   });
   return (
     <>
-      <Explained>设置用户业务权限，在选中列表中按 Ctrl + A 实现全选和全撤的选择功能。</Explained>
+      <Explained>
+        用户【{textOf(userid)} - {textOf(username)}】：设置用户业务权限，在选中列表中按 Ctrl + A
+        实现全选和全撤的选择功能。
+      </Explained>
       {waiting ?? (
         <AdminTree
           label="业务权限"
