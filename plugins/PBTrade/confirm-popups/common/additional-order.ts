@@ -34,7 +34,7 @@ export const additionalOrder: PopupLooks = {
     { title: F.FN_STKCODE, label: Lang('代码'), width: 80 },
     { title: F.FN_STKNAME, label: Lang('名称'), width: 96 },
     { title: F.FN_BSFLAG_S, label: Lang(F.FN_BSFLAG_S), sortMapping: F.FN_BSFLAG, width: 84 },
-    { title: F.FN_INSTR_PRICE_TYPE_S, label: Lang(F.FN_INSTR_PRICE_TYPE_S), upimportantrefs: true, width: 104 },
+    { title: F.FN_INSTR_PRICE_TYPE_S, label: Lang(F.FN_INSTR_PRICE_TYPE_S), upimportantrefs: true, width: 110 },
     {
       ...{ title: F.FN_INSTRPRICE, label: Lang('指令价格'), upimportantrefs: true, dataType: 'price' },
       ...{ edits: 'price', width: 92 },

@@ -61,7 +61,7 @@ export const futuresOrder: PopupLooks = {
     { title: F.FN_FUNDNAME, label: '产品名称', sortable: true, width: 96 },
     { title: F.FN_PROJECTNAME, label: Lang(F.FN_PROJECTNAME), sortable: true, width: 70 },
     { title: F.FN_EX_CONTRACT_ID, label: '合约代码', sortable: true, width: 72 },
-    { title: F.FN_EX_CONTRACT_NAME, label: '合约名称', sortable: true, width: 84 },
+    { title: F.FN_EX_CONTRACT_NAME, label: '合约名称', sortable: true, width: 100 },
     { title: F.FN_BSFLAG_S, label: Lang(F.FN_BSFLAG_S), sortMapping: F.FN_BSFLAG, width: 72 },
     { title: F.FN_INSTR_PRICE_TYPE_S, label: Lang(F.FN_INSTR_PRICE_TYPE_S), width: 80 },
     ...[price, quantity],

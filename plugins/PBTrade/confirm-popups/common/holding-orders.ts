@@ -21,9 +21,9 @@ export const holdingOrder: PopupLooks = {
     { title: F.FN_PROJECTNAME, label: Lang(F.FN_PROJECTNAME), sortable: true, sortMapping: F.FN_PROJECTID, width: 80 },
     { title: F.FN_SCHEMENAME, label: Lang('组合'), width: 72 },
     { title: F.FN_STKCODE, label: Lang('代码'), sortable: true, width: 64 },
-    { title: F.FN_STKNAME, label: Lang('名称'), sortable: true, width: 80 },
+    { title: F.FN_STKNAME, label: Lang('名称'), sortable: true, width: 98 },
     { title: F.FN_BSFLAG_S, label: Lang(F.FN_BSFLAG_S), sortMapping: F.FN_BSFLAG, width: 76 },
-    { title: F.FN_INSTR_PRICE_TYPE_S, label: Lang(F.FN_INSTR_PRICE_TYPE_S), upimportantrefs: true, width: 76 },
+    { title: F.FN_INSTR_PRICE_TYPE_S, label: Lang(F.FN_INSTR_PRICE_TYPE_S), upimportantrefs: true, width: 110 },
     {
       title: F.FN_INSTRPRICE,
       label: Lang('指令价格'),

@@ -85,7 +85,7 @@ const columns: GridColumn[] = [
   { title: F.FN_STKCODE, label: '证券代码', width: 70 },
   { title: F.FN_STKNAME, label: '证券名称', width: 76 },
   { title: F.FN_BSFLAG_S, label: '委托方向', width: 76 },
-  { title: F.FN_INSTR_PRICE_TYPE_S, label: '价格类型', width: 76 },
+  { title: F.FN_INSTR_PRICE_TYPE_S, label: '价格类型', width: 110 },
   { title: F.FN_INSTRPRICE, label: '指令价格', dataType: 'price' },
   { title: F.FN_INSTRQTY, label: '数量', dataType: 'qty' },
   { title: F.FN_INSTRAMT, label: '金额', dataType: 'money' },
