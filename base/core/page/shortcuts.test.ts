@@ -148,6 +148,7 @@ test('what cannot be bound is refused with a warning, and a released key is free
 
 test('a key that does something does it once, however long it is held, and one that moves goes on', () => {
   bind('F8', BASE_LAYER, 'order');
+  bind('ctrl+1', BASE_LAYER, 'quick order');
   bind('Enter', BASE_LAYER, 'page');
   bind('down', BASE_LAYER, 'next');
   const dialog = shortcuts.createLayer();
@@ -159,4 +160,6 @@ test('a key that does something does it once, however long it is held, and one t
     [true],
     ['next', true],
   ]);
+  const quick = { ctrlKey: true };
+  expect([press('1', quick), press('1', { ...quick, ...held })]).toEqual([['quick order', true], [true]]);
 });

@@ -164,7 +164,7 @@ export class Shortcuts {
       if (binding.accepts ? !binding.accepts(press) : isTyped) continue;
       // or F5 would load the page again
       if (!isTyped) press.preventDefault();
-      if (!press.repeat || !oncePressed.test(name)) binding.handler(press);
+      if (!press.repeat || goesOn.test(name)) binding.handler(press);
       if (binding.disBubble) return;
     }
   }
@@ -200,8 +200,8 @@ const aliases: Record<string, string> = {
 const supported =
   /^(?:(?:ctrl\+)?(?:alt\+)?(?:shift\+)?(?:f[1-9]|f1[0-2]|enter|esc|tab|space|up|down|left|right|home|end|pageup|pagedown|insert|del|backspace|tilde)|(?:ctrl\+|alt\+|ctrl\+alt\+)(?:shift\+)?[a-z\d])$/;
 
-/** Keys that do something: held down, they would do it again and again, and answer what comes up meanwhile. */
-const oncePressed = /(^|\+)(enter|esc|f\d+)$/;
+/** Keys that go on for as long as they are held. All others would do the same again and again, and answer what comes up meanwhile. */
+const goesOn = /(^|\+)(up|down|left|right|home|end|pageup|pagedown|tab|backspace)$/;
 
 /** Keys that write, delete, mark or move in a text. */
 const editing = /^(?:(?:ctrl\+)?(?:shift\+)?(?:backspace|del|left|right|home|end|space|tilde)|ctrl\+[acvxyz])$/;

@@ -36,7 +36,7 @@ export function pressGridKey(event: KeyboardEvent, store: GridStore, control: Gr
   }
   if (event.ctrlKey || event.metaKey || event.shiftKey) return false;
 
-  const keys: Record<string, (() => void) | false | undefined> = {
+  const keys: Record<string, (() => unknown) | false | undefined> = {
     ArrowDown: () => control.selectNext(),
     ArrowUp: () => control.selectPrevious(),
     PageDown: () => control.pageDown(),
@@ -45,10 +45,11 @@ export function pressGridKey(event: KeyboardEvent, store: GridStore, control: Gr
     End: () => control.selectLast(),
     ArrowLeft: row && store.isGroup(row.id) && (() => store.setCollapse(row.id, true)),
     ArrowRight: row && store.isGroup(row.id) && (() => store.setCollapse(row.id, false)),
-    ' ': row && store.props.checkable && (() => control.toggleCheck(row)),
+    // held down, these would go on to what comes next
+    ' ': row && store.props.checkable && (() => event.repeat || control.toggleCheck(row)),
     // held down, it comes from whatever had the focus before
     Enter: row && !event.repeat && opens(row, store) && (() => control.open(row, event)),
-    Delete: row && store.props.onKeyDelete && (() => store.props.onKeyDelete?.(row)),
+    Delete: row && store.props.onKeyDelete && (() => event.repeat || store.props.onKeyDelete?.(row)),
   };
   const run = Object.hasOwn(keys, event.key) && keys[event.key];
   if (!run) return false;
