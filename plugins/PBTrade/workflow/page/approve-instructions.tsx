@@ -17,6 +17,7 @@ import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
+import { ChosenWords } from '../../universal/page/chosen-words';
 import { answerRules } from '../common/answer-rules';
 import { countsByKind } from '../common/approval-kinds';
 import {
@@ -183,8 +184,16 @@ function InstrTable({ rows }: Pick<ContentProps, 'rows'>) {
             <td>{textOf(view[F.FN_FUNDNAME_PROJECTNAME])}</td>
             <td>{`${textOf(view[F.FN_STKNAME])} ${textOf(rows[index]![F.FN_STKCODE])}`}</td>
             <td>{askedText(rows[index]!)}</td>
-            <td className="data">{askedPrice(rows[index]!)}</td>
-            <td className="data">{askedFor(rows[index]!)}</td>
+            <td className="data">
+              <ChosenWords instr={rows[index]!} of={['price']}>
+                {askedPrice(rows[index]!)}
+              </ChosenWords>
+            </td>
+            <td className="data">
+              <ChosenWords instr={rows[index]!} of={['instrqty']}>
+                {askedFor(rows[index]!)}
+              </ChosenWords>
+            </td>
           </tr>
         ))}
       </tbody>

@@ -31,6 +31,7 @@ import { rowHost } from '../../lists/page/list-host';
 import { pledgeKindOf } from '../../query-panels/common/multi-pledged';
 import { showPledgedBonds } from '../../query-panels/page/multi-pledged';
 import { heldText } from '../../rules/common/holdings';
+import { ChosenWords } from '../../universal/page/chosen-words';
 import { detailColumns } from '../common/approval-columns';
 import { approvalKindOf } from '../common/approval-kinds';
 import { kindLook } from '../common/approval-lists';
@@ -130,7 +131,9 @@ export function InstrDetail({ row: given, inHand }: { row: TradeRow; inHand?: In
           {textIn(F.FN_STKNAME, row)} {stkcode}
         </span>
         <p className="sum">{formatMoneyDefault(amountOfInstr(row), 2)}</p>
-        {[priced, quantity && formatQty(quantity)].filter(Boolean).join(' × ')}
+        <ChosenWords instr={row} of={['price', 'instrqty']}>
+          {[priced, quantity && formatQty(quantity)].filter(Boolean).join(' × ')}
+        </ChosenWords>
       </div>
       <dl>
         {facts.map(([label, value]) => (
