@@ -24,9 +24,19 @@ const field = (name: string) => form().locator(`[data-field=${name}] input`);
 const tabs = () => main.locator('.list-tabs:visible').first();
 /** One of the lists behind 期权持仓, which is called like the first of them. */
 async function openHoldings(list: '期权持仓' | '标的持仓'): Promise<void> {
-  await tabs().getByText('期权持仓', { exact: true }).first().click();
-  await tabs().getByText('标的持仓', { exact: true }).waitFor();
-  await tabs().getByText(list, { exact: true }).last().click();
+  const choices = tabs().getByText('标的持仓', { exact: true });
+  const choice = tabs().getByText(list, { exact: true }).last();
+  // a moment after an order its page shows the instructions, and the choices are gone again
+  await until('the holdings', async () => {
+    await tabs().getByText('期权持仓', { exact: true }).first().click();
+    return (
+      (await choices.isVisible()) &&
+      choice.click({ timeout: 1000 }).then(
+        () => true,
+        () => false,
+      )
+    );
+  });
 }
 const holding = (stkcode: string, direction: string) =>
   [...practice.exchange.accounts.get(OPTIONS)!.holdings.values()].find(
