@@ -21,7 +21,7 @@ export const stockOrder: PopupLooks = {
     { title: F.FN_PROJECTNAME, label: Lang(F.FN_PROJECTNAME), sortable: true, sortMapping: F.FN_PROJECTID, width: 88 },
     { title: F.FN_STKCODE, label: Lang('代码'), sortable: true, width: 64 },
     { title: F.FN_STKNAME, label: Lang('名称'), sortable: true, width: 98 },
-    { title: F.FN_BSFLAG_S, label: Lang(F.FN_BSFLAG_S), sortMapping: F.FN_BSFLAG, width: 76 },
+    { title: F.FN_BSFLAG_S, label: Lang(F.FN_BSFLAG_S), sortMapping: F.FN_BSFLAG, width: 98 },
     { title: F.FN_INSTR_PRICE_TYPE_S, label: Lang(F.FN_INSTR_PRICE_TYPE_S), upimportantrefs: true, width: 110 },
     {
       title: F.FN_INSTRPRICE,

@@ -7,6 +7,8 @@ import {
   calcBuyAvlMoney,
   calcMinUtil,
   calcSaleAvl,
+  captionText,
+  Dict,
   dirtyPrice,
   div,
   PBDicts as F,
@@ -137,6 +139,20 @@ const shortSale: Side = {
   held: shortQty,
 };
 
+const elsewhere = new WeakMap<OrderForm, OrderForm>();
+
+/** Who looks for what he owes under the lender's other kind of positions would read that he owes nothing. */
+function owedElsewhere(form: OrderForm, asset: Account): string {
+  const { cashType = CashType.NORMAL_CASH, specifyContractList } = form.input;
+  // counters have told the chosen kind alone
+  if (specifyContractList || countedOf(form, asset)) return '';
+  const other = cashType === CashType.PRIVATE_CASH ? CashType.NORMAL_CASH : CashType.PRIVATE_CASH;
+  const there = elsewhere.get(form) ?? { ...form, input: { ...form.input, cashType: other } };
+  elsewhere.set(form, there);
+  if (!returnsOf(there, [asset]).value) return '';
+  return `应还在${captionText(Dict.cashType, other)}下，请切换头寸`;
+}
+
 /** What gives back is told of all accounts at once, by `returnsOf`. An account has a limit of its own beside its debts. */
 function givingBack(mostOf: (form: OrderForm, asset: Account) => number, key: 'overBuyNum' | 'overSaleNum'): Side {
   const owed = (form: OrderForm, asset: Account) => returnsOf(form, [asset]).value;
@@ -150,7 +166,7 @@ function givingBack(mostOf: (form: OrderForm, asset: Account) => number, key: 'o
     over(most, isCut, form, asset) {
       const unit = unitOf(form.security?.stktype ?? '');
       const due = owed(form, asset);
-      if (!due) return `该账户已无应还（在途指令已计入）${isCut ? '' : '，请确认核实'}`;
+      if (!due) return owedElsewhere(form, asset) || `该账户已无应还（在途指令已计入）${isCut ? '' : '，请确认核实'}`;
       if (most < due) return overQuantityRemark(`${key}${isCut ? 'Fix' : ''}`, most, unit);
       // who types what all accounts owe together has done nothing wrong
       return isCut ? `按该账户应还数量${most}${unit}下单` : `指令数量超出应还数量${most}${unit}，请确认核实`;

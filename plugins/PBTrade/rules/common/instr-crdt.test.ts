@@ -288,6 +288,16 @@ test.each<[string, ReadonlyMap<string, CountedReturn> | undefined]>([
   expect([left([]).numAvail, left([special]).numAvail]).toEqual([100, 0]);
 });
 
+test('who has chosen the other kind of positions reads where his debt is', () => {
+  const told = (cash_type: string, cashType?: string) => {
+    const cache = creditCache({ contracts: [contract({ cash_type })], instrs: [] });
+    const input = order({ opType: 'ContractBuy', cashType, num: 100 });
+    return testRules({ ...world, cache }).rules.crdt.calcOrderData(input)[0]!.remark;
+  };
+  expect(told(CashType.PRIVATE_CASH)).toBe('应还在专项头寸下，请切换头寸');
+  expect(told(CashType.NORMAL_CASH, CashType.PRIVATE_CASH)).toBe('应还在普通头寸下，请切换头寸');
+});
+
 describe('a loan is repaid once', () => {
   const selling = (over: TradeRow = {}) =>
     returning({ bsflag: bsFlagConst.MQHK, stkcode: '600010', instrqty: 200, matchqty: 50, instrprice: 10, ...over });
