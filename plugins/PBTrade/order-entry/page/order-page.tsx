@@ -90,8 +90,7 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
     if (elsewhere) void host.router.navigateTo(elsewhere.menuid);
     else tabs.open(type);
   }
-  // its second row of tabs and its figures would cover the algorithm
-  const more = tabIndex === 'instr_sti' ? 64 : 0;
+  const more = (tabIndex && taller[tabIndex]) ?? 0;
   const strip = tabIndex && (
     <TabStrip
       className={isWide ? 'order-tabs' : 'as-segments'}
@@ -113,6 +112,12 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
     </>
   );
 });
+
+/**
+ * Forms with rows of their own, which would cover others or what is said below the button: a second row of tabs and some
+ * figures, and the contracts.
+ */
+const taller: Readonly<Partial<Record<BusinessType, number>>> = { instr_sti: 64, instr_contract: 32 };
 
 /** Whether a tab has its place on this page, or leads to the page of its menu. */
 const isHere = ({ type, forms }: OrderTab, { panels = {} }: OrderPageParts) => forms.length > 0 || type in panels;

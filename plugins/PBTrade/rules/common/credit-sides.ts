@@ -143,9 +143,9 @@ const elsewhere = new WeakMap<OrderForm, OrderForm>();
 
 /** Who looks for what he owes under the lender's other kind of positions would read that he owes nothing. */
 function owedElsewhere(form: OrderForm, asset: Account): string {
-  const { cashType = CashType.NORMAL_CASH, specifyContractList } = form.input;
-  // counters have told the chosen kind alone
-  if (specifyContractList || countedOf(form, asset)) return '';
+  const { opType, cashType = CashType.NORMAL_CASH, specifyContractList } = form.input;
+  // money is owed under one kind, and counters have told the chosen one alone
+  if (opType !== ContractBuy || specifyContractList || countedOf(form, asset)) return '';
   const other = cashType === CashType.PRIVATE_CASH ? CashType.NORMAL_CASH : CashType.PRIVATE_CASH;
   const there = elsewhere.get(form) ?? { ...form, input: { ...form.input, cashType: other } };
   elsewhere.set(form, there);
