@@ -41,7 +41,7 @@ test.each<[string, TradeRow, number]>([
 
 test('has the records of today, keeps them when the day ends, and makes those before the firm began of deliveries', async () => {
   const bought = { projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', price: 0, instrqty: 100 };
-  expect(await user.order({ ...bought, pricemode: '1' })).toBe('');
+  expect(await user.order({ ...bought, pricemode: '4' })).toBe('');
   firm.clock.advance(5000);
   const found = async (day: number) =>
     Promise.all(

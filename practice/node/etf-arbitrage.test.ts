@@ -53,7 +53,7 @@ test('a basket of 300 is bought, made into its ETF and sold for the profit that 
     const price = round(mul(asks.get(`${market}:${stkcode}`)!, 1.03), 2);
     return [1001, 0, '2', price, Number(amount), market, stkcode, '0B', told];
   });
-  const asked = { instrtype: '2', instrstk: toDataset(fields, lines) };
+  const asked = { instrtype: '2', instrsubtype: '1', instrstk: toDataset(fields, lines) };
   const { errcode, errmsg } = await user.line.callBinary(PB_LBM.INSTR_ORDER_MULTI, asked);
   expect([errcode, errmsg]).toEqual([0, '']);
   firm.clock.advance(20_000);
@@ -77,7 +77,7 @@ test('a basket of 300 is bought, made into its ETF and sold for the profit that 
 test('what was bought today goes back to the issuer, what came from there today is sold, and neither the other way', async () => {
   const at = { projectid: 1001, market: '1', stkcode: HALTED_FUND };
   const order = (bsflag: string, qty: number) =>
-    user.order({ ...at, bsflag, instrqty: qty, price: 0, pricemode: '1', chaneltype: '0' });
+    user.order({ ...at, bsflag, instrqty: qty, price: 0, pricemode: '4', chaneltype: '0' });
   expect(await order('0B', 400_000)).toBe('');
   firm.clock.advance(20_000);
   expect(await order('0S', 200_000)).toBe('可用数量不足');
@@ -136,7 +136,7 @@ test.each<[string, number, TradeRow]>([
 test('an order names a profit that was told', async () => {
   const order = (ETF: TradeRow) =>
     user.order({
-      ...{ projectid: 1001, market: '1', stkcode: '600001', bsflag: '0B', instrqty: 100, pricemode: '1', price: 0 },
+      ...{ projectid: 1001, market: '1', stkcode: '600001', bsflag: '0B', instrqty: 100, pricemode: '4', price: 0 },
       ori_paramvalue: JSON.stringify({ ETF }),
     });
   expect(await order({ etfcode: '600000', profit_sno: '' })).toBe('ETF不存在(etfcode)：600000');

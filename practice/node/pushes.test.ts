@@ -52,10 +52,10 @@ const finished = () => terminal.next(({ data }) => remarkOf(data) === 'loading.f
 const remarkOf = (data: unknown) => (data as { data?: { remark?: string }[] } | undefined)?.data?.[0]?.remark;
 
 const instruction = (projectid: number, qty = 1000) => ({
-  instrtype: '1',
+  ...{ instrtype: '1', instrsubtype: '1' },
   instrstk: toDataset(
     ['projectid', 'market', 'stkcode', 'bsflag', 'pricemode', 'price', 'instrqty', 'ori_paramvalue'],
-    [[projectid, '1', '600000', '0B', '1', 0, qty, '{"extend":{"Base":{"msgid":"m7"}}}']],
+    [[projectid, '1', '600000', '0B', '4', 0, qty, '{"extend":{"Base":{"msgid":"m7"}}}']],
   ),
 });
 

@@ -138,7 +138,8 @@ test('rights on accounts are what a user can load and trade', async () => {
   expect(await admin.call(A.SET_OPRATE_RIGHT, { userid: 100015, fundrightdata: executes })).toMatchObject({ errno: 0 });
   const { terminal } = await logIn('100015');
   const order = { projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', pricemode: '2', price: 10 };
-  const placed = await terminal.callBinary(30002, { instrstkpack_list: [{ ...order, instrqty: 100 }] });
+  const kind = { instrtype: '1', instrsubtype: '1' };
+  const placed = await terminal.callBinary(30002, { ...kind, instrstkpack_list: [{ ...order, instrqty: 100 }] });
   expect(placed).toMatchObject({ errmsg: '没有该资产单元的交易权限' });
   const [waiting] = rows(await terminal.call(PB_LBM.QUERY_CONDITION_ORDER_DATA));
   const start = { cmd: 41002, strategy_info: { strategy_sno: waiting?.['strategy_sno'] } };

@@ -40,7 +40,7 @@ export async function openFirm(
     async function order({ bondparam, ...row }: TradeRow, params: TradeRow = {}): Promise<string> {
       const line0: TradeRow = { combid: 0, pricemode: '2', ori_paramvalue: '{}', ...row };
       const instrstk = toDataset(Object.keys(line0), [Object.values(line0)]);
-      const asked = { instrtype: '1', instrstk, ...params, ...(bondparam ? { bondparam } : {}) };
+      const asked = { instrtype: '1', instrsubtype: '1', instrstk, ...params, ...(bondparam ? { bondparam } : {}) };
       const { errcode, errmsg } = await line.callBinary(PB_LBM.INSTR_ORDER_MULTI, asked);
       return errcode ? String(errmsg) : '';
     }

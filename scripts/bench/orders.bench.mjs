@@ -105,7 +105,7 @@ async function openSocket({ url, frame, bareKey }) {
 async function orderFrame({ convertRequest, encodeRequest, systemClock }, page) {
   const session = await page.evaluate("import('@ob/renderer').then(({ User }) => User.PB_GPARAMS)");
   const keys = ['projectid', 'combid', 'stkcode', 'market', 'bsflag', 'pricemode', 'price', 'instrqty'];
-  const rows = [[1001, 0, '600100', '1', '0B', '1', 0, 100]];
+  const rows = [[1001, 0, '600100', '1', '0B', '4', 0, 100]];
   const common = { instrflag: 40103, instrtype: '1', instrsubtype: '1', businclass: '1', instrsource: 'A' };
   const order = { ...common, instrstk: { keys, rows } };
   const { params, serverGroup } = convertRequest(INSTR_ORDER_MULTI, order, { groups: [], instructionProjects: {} });

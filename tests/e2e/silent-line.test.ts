@@ -72,7 +72,7 @@ it.each([
       market: '1',
       stkcode: '600000',
       bsflag: '0B',
-      pricemode: '1',
+      pricemode: '4',
       price: 0,
       instrqty: 100,
     };
@@ -80,7 +80,8 @@ it.each([
       [...Object.keys(row), 'ori_paramvalue'],
       [...Object.values(row), mark],
     ];
-    const params = { instrtype: '1', instrstk: { keys, rows: [values], colnum: keys.length, rownum: 1 } };
+    const kind = { instrtype: '1', instrsubtype: '1' };
+    const params = { ...kind, instrstk: { keys, rows: [values], colnum: keys.length, rownum: 1 } };
     return main.evaluate(
       `import('@ob/renderer').then(({ api }) => {
         void api.callLBMAsync(30002, ${JSON.stringify(params)}, { givesUpAfter: 4000 });

@@ -1,6 +1,12 @@
 import { div } from '../../../base/core/common/decimal';
 import { isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
-import { accountBusiFlag, ConditionOffsetType, PriceMode, PriceType } from '../../../base/core/common/vocabulary/codes';
+import {
+  accountBusiFlag,
+  ConditionOffsetType,
+  PriceMode,
+  PriceType,
+  avlcheckflag as unchecked,
+} from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { algorithmRefusal, isAlgorithmic } from '../algorithms';
 import { algorithmsOf, cardsOf } from '../base-info/accounts';
@@ -18,6 +24,7 @@ import { futuresRefusal } from './futures';
 import { pick } from './instr-notes';
 import { makeUpRefusal } from './make-ups';
 import { isPledge, pledgeRefusal } from './pledges';
+import { isProtected } from './pricing';
 import { isPutBack, putBackRefusal } from './put-backs';
 import type { InstrLine, PriceChoice } from './rows';
 import { heldFor } from './standard-bonds';
@@ -122,7 +129,10 @@ export class Admission {
     if (isWhole && (qty < security.minimum || qty % security.unit)) {
       return refuse(`数量须不少于${security.minimum}，且为${security.unit}的整数倍`);
     }
-    if (deal.opens && account.costOf(deal, security, qty, price) > account.available) return refuse('可用资金不足');
+    const isPoor = deal.opens && account.costOf(deal, security, qty, price) > account.available;
+    const isInMarket = deal.kind === 'trade' || deal.kind === 'repo';
+    const mayLack = (flag: string) => isInMarket && [flag, unchecked.noCheckAllEnable].includes(line.unchecked ?? '');
+    if (isPoor && !mayLack(unchecked.noCheckEnable)) return refuse('可用资金不足');
     const isLacking =
       deal.kind === 'fund' && lackingShares(securities, account, security, { bsflag, qty, way: more['chaneltype'] });
     if (isLacking) return refuse(isLacking);
@@ -136,9 +146,9 @@ export class Admission {
       ? account.deliverable(security, meant)
       : account.sellable(heldFor(deal, security), deal.direction, meant);
     const available = isOfHolding(deal) ? free : qty;
-    if (available < qty)
+    if (available < qty && !mayLack(unchecked.noCheckHoldEnable))
       return refuse(deal.kind === 'repo' ? `标准券不足，最多可正回购${available}张` : '可用数量不足');
-    return { error: undefined, account, security, deal, qty, price };
+    return { error: undefined, account, security, deal, qty, price, isCovered: !isPoor && available >= qty };
   }
 
   /** Why a loan can't be paid off, or borrowed securities given back, or ''. */
@@ -165,6 +175,8 @@ export class Admission {
     if (kind === 'agreed' || kind === 'contract' || kind === 'issue' || (kind === 'request' && price > 0)) return price;
     const { last, bid, ask, highest, lowest } = this.host.prices.quote(security);
     if (pricemode === PriceMode.LIMIT_PRICE && price > 0) return price;
+    const isWorst = pricemode === PriceMode.MARKET_PRICE && price > 0 && isProtected(security);
+    if (isWorst) return side === 'buy' ? Math.min(price, highest || price) : Math.max(price, lowest);
     // what has no limits is taken at the other side's price
     if (pricemode !== PriceMode.FOLLOW_PRICE) return side === 'buy' ? highest || ask : lowest || bid;
     const [own, other] = side === 'buy' ? [bid, ask] : [ask, bid];

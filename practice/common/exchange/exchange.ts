@@ -473,7 +473,7 @@ export class Exchange extends Books implements Disposable {
     const found = this.admission.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };
     if (banned) return { errmsg: banned };
-    const { account, security, deal, qty, price } = found;
+    const { account, security, deal, qty, price, isCovered } = found;
     const now = this.moment();
     const { hedgeflag = ftHedgeFlag.spec } = line;
     const holding = account.keysOf(security, deal.direction, { hedgeflag, secuid: line.more['secuid'] });
@@ -522,7 +522,7 @@ export class Exchange extends Books implements Disposable {
       const own = account.holding(security, direction, { schemeid, hedgeflag, secuid: line.more['secuid'] });
       own.targetqty = target ?? Math.max(0, deal.opens ? add(own.targetqty, qty) : sub(own.targetqty, qty));
     }
-    this.floor.reserve(instr, qty);
+    if (isCovered) this.floor.reserve(instr, qty);
     this.note(instr, user, 'place', 'doneList');
     if (step) this.await(instr, step);
     else Object.assign(instr, { transfer_location: -1, preoperid: user.uid, preopername: user.name });

@@ -292,7 +292,9 @@ export class Floor {
     const { kind } = dealOf(instr.bsflag)!;
     const isRate = kind === 'contract';
     const isBid = kind !== 'fund' && !isRate && !describedFlags.has(instr.bsflag);
-    const isWaste = isBid && highest > 0 && (price > highest || price < lowest);
+    const isOut = isBid && highest > 0 && (price > highest || price < lowest);
+    const refusal = isOut ? '委托价格超出涨跌幅限制' : this.lackOf(instr, security, qty, price);
+    const isWaste = refusal !== '';
     const ordersno = ++this.lastOrder;
     const now = this.books.moment();
     this.books.note(instr, user, 'order', 'doneList', 'endList');
@@ -314,7 +316,7 @@ export class Floor {
       ...{ orderprice: price, orderqty: qty, orderamt: orderedFor(instr, qty, price, security), orderfrozen_bal: 0 },
       ...{ matchqty: 0, matchamt: 0, avg_matchprice: 0, hs_clearfee: 0, cancelqty: isWaste ? qty : 0 },
       orderstatus: isWaste ? orderStatus.wasteOrder : orderStatus.completeReported,
-      remark: isWaste ? '委托价格超出涨跌幅限制' : '',
+      remark: refusal,
     };
     this.books.orders.set(ordersno, order);
     instr.order_counts++;
@@ -337,6 +339,16 @@ export class Floor {
     const refused = !isWaste && (kind === 'agreed' || isRate) && this.receive(order);
     if (refused) this.reject(order, refused);
     return ordersno;
+  }
+
+  /** What an account lacks for an instruction that was taken without asking, or ''. */
+  private lackOf(instr: InstrRow, security: Security, qty: number, price: number): string {
+    const deal = dealOf(instr.bsflag)!;
+    if (instr.instrfrozen_bal || instr.instrfrozen_qty || (deal.kind !== 'trade' && deal.kind !== 'repo')) return '';
+    const account = this.books.account(instr);
+    if (deal.opens && account.costOf(deal, security, qty, price) > account.available) return '可用资金不足';
+    const isShort = isOfHolding(deal) && account.sellable(heldFor(deal, security), deal.direction, instr) < qty;
+    return isShort ? '可用数量不足' : '';
   }
 
   withdraw(order: OrderRow): void {

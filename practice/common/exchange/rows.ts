@@ -118,6 +118,8 @@ export interface InstrLine {
   next?: number;
   /** The instruction that ended too early, and whose rest this one orders. */
   madeUp?: { instrsno: number; stkid: string } | undefined;
+  /** `avlcheckflag`: what it isn't held against before it is taken. Its orders are, all the same. */
+  unchecked?: string;
   /** For what purpose futures are traded. */
   hedgeflag?: string;
   /** Goes into the record as it stands. */

@@ -5,18 +5,24 @@ import { isBondStkType, isBuyBackStkType, isHKMarket } from '../../../base/core/
 import {
   ftHedgeFlag,
   instr_sub_type_const,
+  marketType,
   numTypeConst,
   PB_GSDT_InstrType,
   PB_TradeRight,
   PriceMode,
+  PriceType,
   SchemeManageAction,
 } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { isOfContracts } from '../../common/agreements/declared';
 import type { Account } from '../../common/exchange/account';
+import { isAllotmentPaid } from '../../common/exchange/allotments';
+import { isLocking } from '../../common/exchange/covers';
+import { dealOf } from '../../common/exchange/deals';
 import type { Exchange } from '../../common/exchange/exchange';
 import { agreedTermsOf, isWanted } from '../../common/exchange/instr-notes';
+import { priceRefusal } from '../../common/exchange/pricing';
 import type { InstrLine, InstrRow, Outcome } from '../../common/exchange/rows';
 import { taskProgress } from '../../common/exchange/task-progress';
 import { bannedBy, trialOf } from '../../common/risk/risk-desk';
@@ -41,7 +47,7 @@ export const tradeHandlers: Handlers = {
     const lines = linesOf(params, session, firm);
     const barred = lines.find(({ errmsg }) => errmsg);
     if (barred) return refuse(-1, barred.errmsg);
-    const common = commonFields(params, lines.length);
+    const common = commonFields(params);
     const placed = exchange.placeHedge(
       lines.map(({ line }) => line),
       traderOf(session),
@@ -79,7 +85,8 @@ export const tradeHandlers: Handlers = {
     const price = numberOf(order.price) || prices.quote(security).last;
     const instrqty = mostOf(firm, projectid, security, bsflag, price);
     if (!(instrqty > 0)) return refuse(-1, '没有可下单的数量');
-    const placed = { instrstkpack_list: [{ ...order, instrqty }] };
+    const kind = { instrtype: PB_GSDT_InstrType.Single, instrsubtype: instr_sub_type_const.instr };
+    const placed = { ...kind, instrstkpack_list: [{ ...order, instrqty }] };
     return placeInstructions({ ...call, session, params: placed }, firm);
   },
 
@@ -114,6 +121,11 @@ export const tradeHandlers: Handlers = {
       const instr = exchange.findInstr(instrsno, letter(row.market), textOf(row.stkcode));
       const isOwn =
         !instr || (trades(session, instr.projectid) && isGranted(session, instr.projectid, PB_TradeRight.instr_exec));
+      // only who takes any price names none
+      const isPriced = price > 0 || letter(row.subpricetype) === PriceType.SUBPIRCETYPE;
+      if (instr && !isPriced && ['trade', 'repo'].includes(dealOf(instr.bsflag)!.kind)) {
+        return { instrsno, errmsg: '委托价格必须大于0' };
+      }
       return {
         instrsno,
         ...(isOwn
@@ -148,16 +160,15 @@ export const tradeHandlers: Handlers = {
   },
 
   [PB_LBM.BATCH_ADDITIONAL_ORDER]: onInstructions(({ params, session }, { exchange, securities }, instr, row) => {
-    const kind = instr ? priceKindOf(instr, securities) : '';
-    const [pricemode, pricetype] = [params[`${kind}pricemode`], params[`${kind}pricetype`]].map(letter) as [
-      string,
-      string,
-    ];
-    const price = numberOf(row.price);
-    if (!pricemode) return { errmsg: '追单没有价格模式' };
-    if (pricemode === PriceMode.LIMIT_PRICE && !(price > 0)) return { errmsg: '追单价格必须大于0' };
-    if (pricemode === PriceMode.FOLLOW_PRICE && !pricetype) return { errmsg: '追单没有价格类型' };
-    return exchange.chase(instr, { pricemode, pricetype, price }, traderOf(session));
+    if (!instr) return { errmsg: '指令不存在' };
+    const { market, stkcode, bsflag } = instr;
+    const kind = priceKindOf(instr, securities);
+    const pricemode = letter(params[`${kind}pricemode`]);
+    const ofMarket = !kind && pricemode === PriceMode.MARKET_PRICE && marketTypeFields[market];
+    const pricetype = letter(params[ofMarket || `${kind}pricetype`]);
+    const choice = { pricemode, pricetype, price: numberOf(row.price) };
+    const errmsg = priceRefusal(securities.get(market, stkcode)!, dealOf(bsflag)!, choice);
+    return errmsg ? { errmsg } : exchange.chase(instr, choice, traderOf(session));
   }),
 
   [PB_LBM.AUTO_ADD_ORDER_STOP]: onInstructions(({ params }, { exchange }, instr) =>
@@ -260,6 +271,13 @@ function withdrawOrders(orders: readonly TradeRow[], session: Session, exchange:
   });
   return outcome(rows);
 }
+
+/** Where a chase says which kind of market order each exchange shall get. */
+const marketTypeFields: Readonly<Record<string, string>> = {
+  [marketType.sz]: 'sz_pricetype',
+  [marketType.sh]: 'sh_pricetype',
+  [marketType.NT]: 'bj_pricetype',
+};
 
 /** Bonds with their repos, and Hong Kong's securities, are chased at prices of their own. */
 function priceKindOf({ market, stkcode }: InstrRow, securities: Firm['securities']): string {
@@ -375,7 +393,7 @@ export function placeInstructions({ params, session }: UserCall, firm: Firm): Re
   const placed = exchange.place(
     fit.map((line) => ({ ...line, schemeid: schemes.get(line.projectid) ?? line.schemeid })),
     traderOf(session),
-    { ...commonFields(params, lines.length), ...template },
+    { ...commonFields(params), ...template },
   );
   const rows = lines.map(({ line, errmsg }) => {
     const { projectid, market, stkcode } = line;
@@ -424,6 +442,7 @@ function linesOf(params: TradeRow, session: Session, firm: Firm): { line: InstrL
       qty: numberOf(row.instrqty) || numberOf(row.targetqty),
       next: numberOf(params.transferoperid),
       madeUp: madeUp[index],
+      unchecked: letter(params.avlcheckflag),
       hedgeflag: letter(row.hedgeflag) || ftHedgeFlag.spec,
       // the futures of a hedge may belong to a scheme of their own
       schemeid:
@@ -438,10 +457,7 @@ function linesOf(params: TradeRow, session: Session, firm: Firm): { line: InstrL
         ori_param_value_instr_stk: textOf(row.ori_paramvalue),
         paramvaluestk: textOf(row.paramvalue),
         ...{ algoparam: textOf(row.algoparam), algostatus: letter(row.algostatus), strategy_id: row.strategy_id },
-        instrsubtype:
-          (index >= shares.length && letter(params.ftinstrsubtype)) ||
-          letter(params.instrsubtype) ||
-          instr_sub_type_const.instr,
+        instrsubtype: (index >= shares.length && letter(params.ftinstrsubtype)) || letter(params.instrsubtype),
         cashgroup_prop: letter(row.cashgroup_prop),
         chaneltype: letter(row.chaneltype),
         ...{
@@ -459,14 +475,27 @@ function linesOf(params: TradeRow, session: Session, firm: Firm): { line: InstrL
     };
     const { bsflag, market } = line;
     const mayPlace = () => workflows.mayPlace({ projectid, bsflag, market, uid: session.user.uid });
-    const barred = !orders(session, projectid)
-      ? NO_RIGHT
-      : isShut(session, exchange.accounts.get(projectid))
-        ? NO_PASSWORD
-        : '';
-    const errmsg = barred || (mayPlace() ? described.refusal(row, params) || profitRefusal(row, firm) : NOT_FIRST);
+    const barred =
+      !letter(params.instrtype) || !line.more.instrsubtype
+        ? '指令没有类型'
+        : !orders(session, projectid)
+          ? NO_RIGHT
+          : isShut(session, exchange.accounts.get(projectid))
+            ? NO_PASSWORD
+            : '';
+    const errmsg =
+      barred ||
+      (mayPlace() ? described.refusal(row, params) || profitRefusal(row, firm) || unpriced(line, firm) : NOT_FIRST);
     return { line, errmsg };
   });
+}
+
+function unpriced(line: InstrLine, { securities }: Firm): string {
+  const [security, deal] = [securities.get(line.market, line.stkcode), dealOf(line.bsflag)];
+  // shares below options are locked at no price, and issuers name that of what they allot
+  const isOffMarket = isLocking(line.bsflag) || isAllotmentPaid(line.bsflag);
+  if (!security || !deal || isOffMarket) return '';
+  return priceRefusal(security, deal, { ...line, pricetype: line.more['pricetype'] });
 }
 
 /** Of trades that are agreed on, as records have it. */
@@ -496,10 +525,9 @@ function contractTermsOf({
   };
 }
 
-function commonFields(params: TradeRow, lines: number): TradeRow {
-  const { Single, Combine } = PB_GSDT_InstrType;
+function commonFields(params: TradeRow): TradeRow {
   return {
-    instrtype: letter(params.instrtype) || (lines > 1 ? Combine : Single),
+    instrtype: letter(params.instrtype),
     instrsource: letter(params.instrsource),
     ishedgestategy: letter(params.ishedgestategy),
     ori_param_value_instr: textOf(params.ori_paramvalue),

@@ -182,7 +182,7 @@ it('a sale that is declared on the platform is taken by another user, at the pri
   const line = { projectid: 1013, market: '1', stkcode: HELD, bsflag: 'FB', instrqty: 100, price: 101.967 };
   const row = { combid: 0, pricemode: '2', ori_paramvalue: '{}', ...line };
   const answer = await api.callLBMAsync(PB_LBM.INSTR_ORDER_MULTI, {
-    ...{ instrtype: '1', instrstk: toDataset(Object.keys(row), [Object.values(row)]) },
+    ...{ instrtype: '1', instrsubtype: '1', instrstk: toDataset(Object.keys(row), [Object.values(row)]) },
     // both sides settle in one way
     ...{ fixincome_type: 'FI9', contactor: 'T1001', contractno: '71', bondparam: { settle_type: '104' } },
   });

@@ -18,8 +18,9 @@ const nextOf = (projectid: number) => run(`ob.WorkflowStore.getNextId(${projecti
 /** Places an instruction as the trading screens do, and answers for whom it waits. */
 async function place(projectid: number): Promise<unknown[]> {
   const keys = ['projectid', 'market', 'stkcode', 'bsflag', 'pricemode', 'instrqty'];
-  const instrstk = { keys, rows: [[projectid, '1', '600000', '0B', '1', 100]] };
-  const params = `{ instrtype: '1', instrstk: ${JSON.stringify(instrstk)}, transferoperid: ${await nextOf(projectid)} }`;
+  const instrstk = { keys, rows: [[projectid, '1', '600000', '0B', '4', 100]] };
+  const kind = "instrtype: '1', instrsubtype: '1'";
+  const params = `{ ${kind}, instrstk: ${JSON.stringify(instrstk)}, transferoperid: ${await nextOf(projectid)} }`;
   const answer = await run<{ errmsg: string; data: { instrsno: string }[] }>(`ob.api.callLBMAsync(30002, ${params})`);
   expect(answer.errmsg).toBe('');
   const instr = practice.exchange.findInstr(Number(answer.data[0]?.instrsno), '1', '600000')!;

@@ -77,7 +77,7 @@ it('has all that the books have, with lines that drop, pushes that are lost and 
     const { cache, rules } = page;
     const input: OrderInput = {
       ...{ market: '1', stkcode: String(600_100 + (round % 50)), price: 60, num: 100, numType: numTypeConst.NUM_TYPE },
-      ...{ opType: 'Buy', bsflag: '0B', priceMode: PriceMode.MARKET_PRICE, priceType: '' },
+      ...{ opType: 'Buy', bsflag: '0B', priceMode: PriceMode.MARKET_PRICE, priceTypeSH: 'f' },
       funds: traders.map(({ projectid }) => ({ asset: cache.asset(projectid)! })),
     };
     const datas = rules.instr.common.calcOrderData(input).map((row) => instrRowOf(row, `{"round":${round}}`));

@@ -39,7 +39,11 @@ const day = { start_time: '000000', end_time: '235959' };
 
 const rows: [string, () => TradeRow, TradeRow?][] = [
   ['a limit price', () => ({ price: String(closeOf('1', '600000')) }), { pricemode: '2' }],
-  ['an order at market price', () => ({ price_mode: '1', price_type: 'f' }), { pricemode: '1', pricetype: 'f' }],
+  [
+    'an order at market price',
+    () => ({ price_mode: '1', price_type: 'f', price: '99' }),
+    { pricemode: '1', pricetype: 'f' },
+  ],
   ['a price that is followed', () => ({ price_mode: '3', price_type: 'A' }), { pricemode: '3', pricetype: 'A' }],
   ['Hong Kong', () => ({ ...hongKong(), price_mode: '3', price_type: 'A' })],
   ['bonds', () => ({ stkcode: '175001', bsflag: '3B', price: String(closeOf('1', '175001')) })],

@@ -216,7 +216,7 @@ interface Wanted {
 
 /** Buys two shares against three lots that are sold, as the form sends it. Gives its id, and how to send it. */
 export function hedgeOrder(
-  { requests, cache }: Window,
+  { requests }: Pick<Window, 'requests'>,
   { publicCache }: Pick<ReturnType<typeof follow>, 'publicCache'>,
   change: TradeRow = {},
   {
@@ -248,8 +248,9 @@ export function hedgeOrder(
     const one = row(SHARES, '1', code, isClosing ? '0S' : '0B', 400, Math.floor(close * part) / 100);
     return isFollowing ? { ...one, pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.LAST_PRICE } : one;
   });
-  const limit = cache.futures('F', stkcode)!.maxrisevalue / 1.1;
-  const lots = [row(FUTURES, 'F', stkcode, isClosing ? '1X' : '1W', 3, Math.ceil(limit * (isClosing ? 1.05 : 0.95)))];
+  const { exchange } = world.firm.practice;
+  const [side, limit] = isClosing ? ['1X', PriceType.RAISE_LIMIT_PRICE] : ['1W', PriceType.DOWN_LIMIT_PRICE];
+  const lots = [row(FUTURES, 'F', stkcode, side, 3, exchange.followed('F', stkcode, side, limit))];
   const [request] = instrRequests({ datas: shares, params: { ...params, ...chase } });
   const [others] = instrRequests({ datas: lots, params });
   // the shares alone are chased

@@ -105,7 +105,8 @@ test('what was sold at the market’s price where nobody bought is ordered anew 
   const stkcode = String(holding['stkcode']);
   const limit = firm.practice.faults.add({ kind: 'fall', code: stkcode });
   const { common } = rules.instr;
-  const input = { market: '1', stkcode, opType: 'Sale', bsflag: '0S', num: 100, priceMode: PriceMode.MARKET_PRICE };
+  const sale = { market: '1', stkcode, opType: 'Sale', bsflag: '0S', num: 100 };
+  const input = { ...sale, priceMode: PriceMode.MARKET_PRICE, price: 0.01 };
   const funds = [{ asset: cache.asset(FIRST)! }];
   const datas = common.calcOrderData({ ...input, priceTypeSH: PriceType.SHF, funds }).map((row) => instrRowOf(row));
   const [answer] = await common.instrOrderMulti({ datas, params: {} });
