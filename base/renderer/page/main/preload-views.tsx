@@ -32,7 +32,7 @@ export function PreloadViews() {
   return (
     <div hidden className="preload-views">
       {entries.map(({ entryMenuId }) => (
-        <MenuView key={entryMenuId} menuId={entryMenuId} isPreload={!isLoggedIn} />
+        <MenuView key={entryMenuId} menuId={entryMenuId} isPreload mayBegin={isLoggedIn} />
       ))}
     </div>
   );
