@@ -16,6 +16,7 @@ import { HeartbeatTimer } from '../../../core/common/heartbeat-timer';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
+import { isTradeDay } from '../../../core/common/trade/trade-days';
 import { isBackOffice, needPreload } from '../../../core/common/user-modes';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
@@ -31,11 +32,12 @@ import { confirm } from '../../../ui/page/kit/confirm';
 import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
 import { toast } from '../../../ui/page/kit/toast';
 import { offerWorkflows } from '../../../workflow/page/store';
+import { followDaysWithoutTrade } from '../../common/days-without-trade';
 import { fillManifest } from '../built-plugins';
 import { helpEntry } from '../help/help-entry';
 import { offerMarket } from '../market';
 import { hearOfRestarts } from '../restart';
-import { serverClock } from '../server-clock';
+import { firmClock, firmToday, serverClock } from '../server-clock';
 import { startSession } from '../session';
 import { leaveWakingPresses } from '../waking-presses';
 import { answerViews } from './answer-views';
@@ -80,6 +82,15 @@ answerViews(host, session);
 offerMarket(session, createQuoteSub(host, session), bridge.ipc);
 offerWorkflows({ ...session.backend, cache: session.info.cache, config: bridge.config, host });
 offerToLoadAgain(session);
+const { cache } = session.info;
+followDaysWithoutTrade({
+  ...{ clock: systemClock, now: firmClock.now, onPluginLoaded: host.pluginStore.onLoaded },
+  isWanted: () => Boolean(user.PB_USERINFO.uid) && isTradeDay(cache.data.tradeCalendar, firmToday()),
+  lists: [
+    ...[() => cache.beginDay(), () => cache.renewSecurities(), () => cache.renewSettings()],
+    async () => session.info.quotes.send('begin-day'),
+  ],
+});
 hearOfRestarts();
 servePackages();
 loadForActions(host);
