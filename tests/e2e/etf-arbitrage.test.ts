@@ -284,6 +284,19 @@ it('what a page says of instructions is done with those of the books, and its se
   expect(Object.keys((await ask(view, 'callPBCacheEvent', { func: 'getNotice' })) as object).length).toBeGreaterThan(0);
 });
 
+it('who turns live quotes off or on in the settings of the window does so for these pages, too', async () => {
+  const view = await until('the view', () => main.frames().find((frame) => frame.url().includes('ETFArbitrage')));
+  const watch = (isWatching: boolean) =>
+    main.evaluate(`import('@ob/renderer').then(({ host }) => {
+      host.prefs.savePart('isWatchQuote', ['isWatchQuote'], ${isWatching});
+    })`);
+  const off = view.getByLabel('五档行情').getByText('行情订阅已关闭');
+  await watch(false);
+  await off.waitFor();
+  await watch(true);
+  await off.waitFor({ state: 'detached' });
+});
+
 it('an account that its user may only look at, or has lost, is so in these pages, too', async () => {
   const view = await until('the view', () => main.frames().find((frame) => frame.url().includes('ETFArbitrage')));
   const counts = () =>
@@ -295,9 +308,24 @@ it('an account that its user may only look at, or has lost, is so in these pages
   const [lost, looked] = staff.productLines(user, officer).filter(({ layer }) => layer === '1');
   const ordered = view.getByLabel('当日业务').first().locator('.GridRow:visible');
   await ordered.first().waitFor();
+  // away and back before the window has shown it: the page that was left must not take it along
+  for (const name of ['单券指令', 'ETF套利', '单券指令', 'ETF套利'])
+    await main.getByRole('tab', { name }).dispatchEvent('click');
+  await main.waitForTimeout(1000);
+  const exported = view.getByRole('dialog', { name: '导出' });
+  if (await exported.count()) await exported.press('Escape');
+  const lists = view.getByLabel('当日业务').first();
+  await lists.getByLabel('筛选条件').click();
+  await view.locator('.list-filter-menu').getByText('产品/账户').click();
+  await press(main, 'Escape');
+  const accounts = lists.getByLabel('产品/账户');
+  await accounts.click();
+  const offered = () => view.getByRole('option').count();
+  const before = await until('the accounts', offered);
   staff.setProducts(user, [{ ...looked, qryflag: '1', operflag: '0', traderight: '@', action: 'A' }], officer);
   staff.setProducts(user, [{ ...lost, action: 'D' }], officer);
   await until('the accounts that are left', async () => String(await counts()) === String([traded - 2, all - 1]));
   await until('no record of it', async () => (await ordered.count()) === 0);
+  await until('nor is it offered', async () => (await offered()) === before - 1);
   await view.getByLabel('快速下单').getByText('可用资金--').waitFor();
 });

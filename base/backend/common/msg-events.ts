@@ -45,6 +45,8 @@ export const MSG_EVENTS = {
   monitorStockUpdate: 'monitorStockUpdate',
   /** Another day has begun, and what is known of securities is as it holds there. */
   securitiesRenewed: 'securities.renewed',
+  /** Names of codes, hours of trade and parameters are as administrators have set them by this morning. */
+  settingsRenewed: 'settings.renewed',
   cacheAssetsUpdate: 'cacheAssetsUpdate',
   stkholdINCR: 'stkhold.INCR',
 } as const;

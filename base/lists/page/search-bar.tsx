@@ -1,4 +1,5 @@
 import { type ReactNode, type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
+import { MsgManager } from '../../backend/page/backend';
 import { isRecord, textOf } from '../../core/common/trade/row';
 import { savedLooks } from '../../ui/common/layout/saved-looks';
 import { MultipleCombobox, SingleCombobox } from '../../ui/page/fields/comboboxes';
@@ -53,6 +54,19 @@ export function SearchBar(props: SearchBarProps) {
       values,
     );
 
+  // what is offered may be the user's accounts: one that was taken from him would keep all rows away, and be shown nowhere
+  const offerAnew = useEffectEvent(() => {
+    const isKept = (item: SearchItem, value: unknown) => JSON.stringify(offered(item, value)) === JSON.stringify(value);
+    const gone = searchList.filter((item) => !isKept(item, choices.values[item.key]));
+    const left = gone.map((item) => [item.key, offered(item, choices.values[item.key])]);
+    const next = { ...choices, values: { ...choices.values, ...Object.fromEntries(left) } };
+    if (gone.length) change(next, '');
+    else setChoices(next);
+  });
+  useEffect(() => {
+    const following = MsgManager.on(MsgManager.event.cacheAssetsUpdate, () => offerAnew());
+    return () => following.dispose();
+  }, []);
   const tellFirst = useEffectEvent(() => onChange(conditionOf(choices), { toggleKey: '' }));
   useEffect(() => tellFirst(), []);
   useImperativeHandle(ref, () => ({

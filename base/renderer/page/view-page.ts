@@ -53,14 +53,20 @@ export interface ViewPage {
 }
 
 const nothing = () => {};
+/** Whether the user wants live quotes. */
+const WATCH = 'isWatchQuote';
 
-const { basePbtrade, cacheAssetsUpdate, loginFinish, loginSuccess, securitiesRenewed, sysParamsLoaded } = MSG_EVENTS;
+const { basePbtrade, cacheAssetsUpdate, loginFinish, loginSuccess, securitiesRenewed } = MSG_EVENTS;
+const { settingsRenewed, sysParamsLoaded } = MSG_EVENTS;
 /** The window knows other things when these happen, and so must the view before anybody here hears of it. */
 const news = new Set(
-  [basePbtrade, 'bindUserMenu', cacheAssetsUpdate, loginFinish, loginSuccess, securitiesRenewed, sysParamsLoaded].map(
-    (event) => `messages:${event}`,
-  ),
+  [
+    ...[basePbtrade, 'bindUserMenu', cacheAssetsUpdate, loginFinish, loginSuccess, securitiesRenewed],
+    ...[settingsRenewed, sysParamsLoaded],
+  ].map((event) => `messages:${event}`),
 );
+/** They are many, and others only then. */
+const hasNewNames = (name: string) => name === `messages:${settingsRenewed}`;
 
 const { OB: bridge, plugins } = globalThis as unknown as Partial<BridgeGlobals>;
 // before any other module of the view's page runs, since panels may use what is offered here while they load
@@ -121,7 +127,9 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
     serverClock.timeDiff = Number(payload) || 0;
   });
   const ask = async (topic: string, payload: unknown) => (await viewApi.request(topic, payload)).payload;
-  const events = new WindowEvents(line, (name) => (news.has(name) ? viewApi.requestCacheSync() : undefined));
+  const events = new WindowEvents(line, (name) =>
+    news.has(name) ? viewApi.requestCacheSync({ dict: hasNewNames(name) }) : undefined,
+  );
   for (const name of news) events.on(...(name.split(':') as [string, string]), nothing);
 
   const user = new SessionRecord();
@@ -158,8 +166,12 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   // it is the window that goes elsewhere
   host.router.navigateTo = async (menuid, options) => (await ask(baseTopics.navigate, { menuid, ...options })) === true;
   keepGridColumns(host.storage, user);
-  // keys are set in the window's dialog. Those of before would do here what they don't mean any more
+  // these are set in the window's dialog. Keys of before would do here what they don't mean any more
   config.onChange(({ key }) => {
+    if (key.startsWith(settingsKey(null, WATCH))) {
+      const isWatchQuote = host.prefs.getPref(WATCH)[WATCH] !== false;
+      AppDispatcher.handleViewAction({ type: Events.SetWatchQuote, isWatchQuote });
+    }
     if (key.startsWith(settingsKey(null, 'pbtradeshortcuts'))) {
       AppDispatcher.handleViewAction({ type: Events.SetPBTradeShortcuts });
     }

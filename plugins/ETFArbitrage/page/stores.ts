@@ -1,8 +1,11 @@
 import {
+  AppDispatcher,
   api,
   CacheStore,
+  Events,
   firmClock,
   firmToday,
+  host,
   localRecords,
   logTopicFilterSet,
   openViewPage,
@@ -150,6 +153,13 @@ export function startStores(): void {
   ];
   const isWanted = () => isTradeDay(CacheStore.data.tradeCalendar, firmToday());
   followDayLists({ clock: systemClock, now: () => firmClock.now(), isWanted, lists });
+  // whoever has turned live quotes off has none here, either
+  if (host.prefs.getPref('isWatchQuote')['isWatchQuote'] === false) quoteWatch.destroy();
+  AppDispatcher.register(({ action }) => {
+    if (action.type !== Events.SetWatchQuote) return;
+    if (action['isWatchQuote']) quoteWatch.restore();
+    else quoteWatch.destroy();
+  });
   viewApi.onShow(() => etfPanelStore.see(true));
   viewApi.onHide(() => etfPanelStore.see(false));
   void etfStore.init();

@@ -57,6 +57,13 @@ export class BaseQueries extends SecurityLoads {
     return Number(this.sysParamValue(SYS_PARAMS.BUSINESS_HEARTBEAT_DURATION)) || 0;
   }
 
+  /** A view is told of another rate with all else that its window knows. */
+  override restore(data: Partial<BaseData>): void {
+    const before = JSON.stringify(this.data.hkExchangeRate);
+    super.restore(data);
+    if (JSON.stringify(this.data.hkExchangeRate) !== before) this.rated.fire();
+  }
+
   /** The firm has published what holds for another day than the login's. It throws when some of that didn't come. */
   async beginDay(): Promise<void> {
     await this.queryBaseInfoCDNConfig();
@@ -123,6 +130,7 @@ export class BaseQueries extends SecurityLoads {
     }
     const hours = await this.queryContinuousAuctionTime();
     const hasNames = await this.loadDict(this.isOn(SYS_PARAMS.QUERY_DICT_FROM_BACKEND));
+    this.host.emit(MSG_EVENTS.settingsRenewed);
     if (errcode || hours.errcode || !hasNames) throw new Error('some settings are as they were the day before');
   }
 

@@ -63,7 +63,13 @@ function searchList(kind: RecordKind, host: DayHost): readonly SearchItem[] {
   return [
     {
       ...{ key: F.FN_PROJECTID, label: '产品/账户', type: 'select', defaultShow: false },
-      config: { isMulti: true, mulTitle: '全部账户', options: host.accounts().map(accountOption) },
+      config: {
+        ...{ isMulti: true, mulTitle: '全部账户' },
+        // the user is given others, and some are taken from him
+        get options() {
+          return host.accounts().map(accountOption);
+        },
+      },
     },
     { key: 'stock', label: '证券代码/名称', type: 'stockInput' },
     {

@@ -104,7 +104,7 @@ export class QuickOrderStore {
   side: string = opTypeConst.Buy;
   /** The user is in the middle of a price: "0" may become 0.85, and an empty field another one. */
   isTyping = false;
-  /** Grows when the account's money has changed. */
+  /** Grows when the account's money has changed, or what a Hong Kong dollar costs. */
   private pushes = 0;
   /** Why no quotes come: what is known is old. */
   quoteFault = '';
@@ -297,6 +297,7 @@ export class QuickOrderStore {
   /** What can be borrowed against pledges isn't known here: the trading window reckons it. */
   get canBuyNum(): string {
     const { stock, availableFunds } = this;
+    void this.pushes;
     if (stock && isBuyBackStkType(stock.stktype)) return '';
     const isReckonedByLimit = this.isAtMarket && !namesPriceAtMarket(stock, this.host);
     const price = (isReckonedByLimit && this.currentStockChange?.maxrisevalue) || this.price;

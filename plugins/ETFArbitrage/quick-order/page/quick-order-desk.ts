@@ -129,7 +129,8 @@ export function followWindow(): DisposableStore {
   see(true);
   following.add(viewApi.onShow(() => see(true)));
   following.add(viewApi.onHide(() => see(false)));
-  for (const event of [balances.onChange, balances.onNote]) following.add(event(() => quickOrder.onFundsChange()));
+  for (const event of [balances.onChange, balances.onNote, CacheStore.onHongKongRate])
+    following.add(event(() => quickOrder.onFundsChange()));
   following.add(localRecords.onWritten('stkhold', throttle(query, systemClock, TRADING)));
   following.add(etfChannel.on('ETFDoOrderCallBack', refresh));
   return following;
