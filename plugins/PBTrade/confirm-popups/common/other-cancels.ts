@@ -43,7 +43,8 @@ export const fundCancel: PopupLooks = {
     const view = stockCancel.dataForRow(row, index, cache);
     return {
       ...view,
-      [F.FN_CANCELQTY]: isInShares ? view[F.FN_CANCELQTY] : '',
+      // what is bought for an amount has none; what is traded on the exchange does
+      [F.FN_CANCELQTY]: numberOf(row[F.FN_INSTRQTY]) ? view[F.FN_CANCELQTY] : '',
       [F.FN_FUNDNAME_PROJECTNAME]: accountText(row, view),
       [F.FN_REDEEM_NUM]: isInShares ? row[F.FN_INSTRQTY] : '',
       [F.FN_REDEEM_AVL]: isInShares ? '' : row[F.FN_INSTRAMT],
