@@ -119,6 +119,7 @@ test.each<[string, SearchFilterKey, TradeRow, Record<string, TradeRow>, string]>
     {
       out: { [F.FN_INSTRSTKSTATUS]: '1', [F.FN_ORDER_COUNTS]: 1 },
       waits: { [F.FN_INSTRSTKSTATUS]: '1', [F.FN_ORDER_COUNTS]: 0 },
+      refused: { [F.FN_INSTRSTKSTATUS]: '1', [F.FN_ORDER_COUNTS]: 1, [F.FN_EX_INSTRSTATUS]: '10' },
       done: { [F.FN_INSTRSTKSTATUS]: '1', [F.FN_ORDER_COUNTS]: 1, [F.FN_MATCHEXECUTESTATUS2]: '3' },
     },
     'out',

@@ -132,7 +132,8 @@ function completionsOf(row: TradeRow): string[] {
   const [ordered, matched] = [numberOf(row[F.FN_ORDERQTY]) || 0, numberOf(row[F.FN_MATCHQTY]) || 0];
   const isValid = state === instr_status_const.valid;
   // what is ordered for an amount has no quantity that could be open
-  const isOut = !numberOf(row[F.FN_INSTRQTY]) && numberOf(row[F.FN_ORDER_COUNTS]) > 0 && !isMatched;
+  const isThrownOut = textOf(row[F.FN_EX_INSTRSTATUS]) === exStatus.OrderFail;
+  const isOut = !numberOf(row[F.FN_INSTRQTY]) && numberOf(row[F.FN_ORDER_COUNTS]) > 0 && !isMatched && !isThrownOut;
   const found: string[] = [];
   if ((isValid && (ordered > matched || isOut)) || state === instr_status_const.cancelling) {
     found.push(UnfinishedAndPendingOrder);
