@@ -200,6 +200,7 @@ test('what stands in the preview of 300 shares for 20 accounts goes out, one req
 test('what stood there when the button was pressed goes out, whatever is typed until all questions are answered', async () => {
   const { preview, order, fill, questions } = open({ shares: 1, accounts: 1 });
   await fill({ stock: basket(), num: '1' });
+  preview.change('1_1_600000', { price: 9.5 });
   let answer = (_isAgreed: boolean) => {};
   questions.mockReturnValue(new Promise((resolve) => (answer = resolve)));
   const submitted = order.form.submit();
@@ -208,7 +209,7 @@ test('what stood there when the button was pressed goes out, whatever is typed u
   answer(true);
   await submitted;
   expect(send.mock.calls[0]![0].datas).toMatchObject([{ qty: 100 }]);
-  expect(preview.pressed).toMatchObject({ values: { num: '1' }, chosen: [{ instrqty: 100 }] });
+  expect(preview.pressed).toMatchObject({ values: { num: '1' }, chosen: [{ instrqty: 100 }], ownPrices: 1 });
 });
 
 test('an answer that comes late takes no share out of the next basket', async () => {

@@ -102,7 +102,8 @@ export class BasketPreview {
   filter: PreviewFilter;
   /** The schemes that are ticked, by their keys. */
   chosenSchemes: ReadonlySet<string> = new Set();
-  pressed: Pick<BasketPreview, 'values' | 'subject' | 'chosen'> | undefined;
+  /** `ownPrices`: so many of the chosen have a price that was typed for them alone. */
+  pressed: (Pick<BasketPreview, 'values' | 'subject' | 'chosen'> & { readonly ownPrices: number }) | undefined;
   private moved = 0;
   /** What a rebalancing sells beside the basket. */
   private sold: readonly TradeRow[] = [];
@@ -326,7 +327,8 @@ export class BasketPreview {
   press(): void {
     this.refresh();
     const { values, subject, chosen } = this;
-    this.pressed = { values, subject, chosen };
+    const ownPrices = chosen.filter(({ kid }) => this.typed.get(textOf(kid))?.price !== undefined).length;
+    this.pressed = { values, subject, chosen, ownPrices };
   }
 
   /** Works out all rows anew. */

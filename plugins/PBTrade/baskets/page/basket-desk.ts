@@ -77,13 +77,13 @@ export const previews = { minstr_trade: create(), minstr_margin: create() };
 /** From the form's button to the firm: as the preview stands when it is pressed. */
 function sendBasket(preview: BasketPreview): SendOrder {
   return async (_rows, about) => {
-    const { values, subject, chosen: shares } = preview.pressed!;
+    const { values, subject, chosen: shares, ownPrices } = preview.pressed!;
     const lines = basketLines(minstr, shares, values);
     const today = onThisDay(orderHost);
     if (!(await askAboutSales(soldForCash(values, shares)))) return keep(lines, '已取消');
     let risks: readonly ComplianceAnswer[] = [];
     const send = sendOrderBy({
-      ...{ entry, confirm: askedIn(entry, { topInfo: topInfo(values, lines, about.algorithm) }) },
+      ...{ entry, confirm: askedIn(entry, { topInfo: topInfo(values, lines, { ...about, ownPrices }) }) },
       isSigned: (_lines, businessType) => orderHost.isSigned!(shares, businessType),
       async checkCompliance() {
         const { isCancelOrder, riskData } = await orderHost.checkCompliance(shares);
@@ -103,8 +103,13 @@ function sendBasket(preview: BasketPreview): SendOrder {
   };
 }
 
+interface Pricing {
+  readonly algorithm?: AlgoSelection | undefined;
+  readonly ownPrices: number;
+}
+
 /** What holds for all securities: the rows have sums of them. */
-function topInfo(values: BasketValues, lines: readonly BasketLine[], algorithm: AlgoSelection | undefined) {
+function topInfo(values: BasketValues, lines: readonly BasketLine[], { algorithm, ownPrices }: Pricing) {
   const { stock: code, opType, isSpecial } = values;
   if (!code) return [];
   const own = ownPurchases(lines);
@@ -115,7 +120,12 @@ function topInfo(values: BasketValues, lines: readonly BasketLine[], algorithm: 
       { label: '账户', value: `${new Set(lines.map(({ projectid }) => textOf(projectid))).size}个` },
       numberItem(values),
       // an algorithm tells its own
-      ...(isAtAnyPrice(algorithm) ? [] : [{ label: '价格盘口', value: basketPriceText(values) }]),
+      ...(isAtAnyPrice(algorithm)
+        ? []
+        : [
+            { label: '价格盘口', value: basketPriceText(values) },
+            ...(ownPrices ? [{ label: '手工改价', value: `${ownPrices}笔` }] : []),
+          ]),
       ...(opType === opTypeConst.MarginSale ? [{ label: '头寸', value: captionText(Dict.cashType, cashType) }] : []),
       ...(own ? [{ label: '非融资标的以自有资金买入', value: `${own}笔` }] : []),
     ],
