@@ -1,7 +1,7 @@
 import { instrSource } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { DescribedBusinesses } from '../../../../practice/common/described-businesses';
-import { chosenWords } from './chosen-words';
+import { chosenWords, wordsOf } from './chosen-words';
 
 const forms = new Map(
   new DescribedBusinesses()
@@ -21,4 +21,17 @@ test('who approves a vote reads what is voted on, and how', () => {
   expect(told(vote)).toEqual(['议案一', '反对']);
   expect(told({ ...vote, bsflag: '0B', instrsource: 'A' })).toEqual(['', '']);
   expect(told({ ...vote, bsflag: '0Z', instrqty: 200 })).toEqual(['', '']);
+});
+
+test('votes that are shared out among candidates are told beside the name of one', () => {
+  const practice = new DescribedBusinesses();
+  practice.describe('00', (form) => {
+    const fields = form.children![0]!.children!;
+    Object.assign(fields[1]!, { component: 'input:num', option: undefined });
+    return form;
+  });
+  const { config_info } = practice.rows().find(({ bsflag }) => bsflag === '00')!;
+  const shared = new Map([['00', { bsflag: '00', markets: [], config_info: String(config_info) }]]);
+  const told = (from: typeof forms) => wordsOf(from, { ...vote, instrqty: 5000 }, ['price', 'instrqty']);
+  expect([told(shared), told(new Map())]).toEqual(['议案一 5,000', '']);
 });

@@ -1,4 +1,4 @@
-import { PBDicts as F, isSaidInFigures, numberOf, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, formatQty, isSaidInFigures, numberOf, type TradeRow, textOf } from '@ob/trade';
 import { readDescription } from './description';
 import type { ConfigMap } from './universal-configs';
 
@@ -15,4 +15,18 @@ export function chosenWords(forms: ConfigMap | undefined, instr: TradeRow, name:
   const field = form && readDescription(form.config_info)?.fields.find((one) => one.name === name);
   const chosen = numberOf(instr[figures[name]]);
   return field?.options?.find(({ value }) => numberOf(value) === chosen)?.label ?? '';
+}
+
+/** The same of several figures together. What was typed beside a choice is told too: votes may be shared out among candidates. */
+export function wordsOf(forms: ConfigMap | undefined, instr: TradeRow, names: readonly FigureName[]): string {
+  const words = names.map((name) => chosenWords(forms, instr, name));
+  if (!words.some(Boolean)) return '';
+  const typed = (name: FigureName) => {
+    const figure = numberOf(instr[figures[name]]);
+    return figure && (name === 'instrqty' ? formatQty(figure) : String(figure));
+  };
+  return names
+    .map((name, index) => words[index] || typed(name))
+    .filter(Boolean)
+    .join(' ');
 }

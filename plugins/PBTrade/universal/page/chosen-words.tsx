@@ -1,13 +1,24 @@
-import { isSaidInFigures, type TradeRow } from '@ob/trade';
+import { PBDicts as F, isSaidInFigures, type TradeRow, textOf } from '@ob/trade';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect } from 'react';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { perUser } from '../../data/page/user';
-import { chosenWords, type FigureName } from '../common/chosen-words';
+import { type FigureName, wordsOf } from '../common/chosen-words';
 import { UniversalConfigs } from '../common/universal-configs';
 
 /** Who answers an instruction may have no menu for the forms. */
-const forms = perUser(() => new UniversalConfigs((kind) => tradeRequestService.queryUniversalConfig(kind)));
+const forms = perUser(() => {
+  const configs = new UniversalConfigs((kind) => tradeRequestService.queryUniversalConfig(kind));
+  let isAsking = false;
+  /** Once for all that are shown together. */
+  const renew = async () => {
+    if (isAsking) return;
+    isAsking = true;
+    await configs.load();
+    isAsking = false;
+  };
+  return { configs, renew };
+});
 
 interface ChosenWordsProps {
   readonly instr: TradeRow;
@@ -18,11 +29,11 @@ interface ChosenWordsProps {
 
 /** What an instruction says in figures, as its form did. */
 export const ChosenWords = observer(function ChosenWords({ instr, of, children }: ChosenWordsProps) {
-  const configs = forms();
-  const isSaid = isSaidInFigures(instr);
+  const { configs, renew } = forms();
+  const asked = isSaidInFigures(instr) && textOf(instr[F.FN_KID]);
+  // the next meeting has other motions under the same figures
   useEffect(() => {
-    if (isSaid && !configs.configMap) void configs.load();
-  }, [isSaid, configs]);
-  const words = of.map((name) => chosenWords(configs.configMap, instr, name)).filter(Boolean);
-  return words.length ? words.join(' ') : children;
+    if (asked) void renew();
+  }, [asked, renew]);
+  return wordsOf(configs.fault ? undefined : configs.configMap, instr, of) || children;
 });
