@@ -97,6 +97,23 @@ test('each project has its own instruction, and no line writes over another', ()
   ]);
 });
 
+test('of what an account doesn’t have whole a part is sold, and no more is kept than that', () => {
+  const own = rowsOf('stkhold', DEALT).find(({ market, t0stkavl }) => market === '1' && Number(t0stkavl) >= 1000)!;
+  const [stkcode, held] = [String(own.stkcode), Number(own.t0stkavl)];
+  const price = Math.floor(Number(own.last_price) * 1.05 * 100) / 100;
+  const sale = { projectid: DEALT, stkcode, bsflag: '0S', pricemode: '2', price, qty: 2 * held, unchecked: '3' };
+  const instr = exchange.findInstr(place(sale).instrsno!, '1', stkcode)!;
+  const dealer = { uid: (instr['awaitlist'] as { userid: number }[])[0]!.userid, name: '' };
+  const order = () => {
+    exchange.order(instr, held, price, dealer);
+    return [holding(stkcode, DEALT)!.t0stkavl, rowsOf('order', DEALT).at(-1)!.remark];
+  };
+  expect([order(), order()]).toEqual([
+    [0, ''],
+    [0, '可用数量不足'],
+  ]);
+});
+
 test('what is on sale can not be sold twice, and comes back when the instruction is cancelled', () => {
   const own = rowsOf('stkhold').find((row) => row.stkcode === '600207')!;
   const sale = { stkcode: '600207', bsflag: '0S', pricemode: '2', qty: own.t0stkavl as number };

@@ -523,6 +523,7 @@ export class Exchange extends Books implements Disposable {
       own.targetqty = target ?? Math.max(0, deal.opens ? add(own.targetqty, qty) : sub(own.targetqty, qty));
     }
     if (isCovered) this.floor.reserve(instr, qty);
+    else this.floor.uncovered.add(instr);
     this.note(instr, user, 'place', 'doneList');
     if (step) this.await(instr, step);
     else Object.assign(instr, { transfer_location: -1, preoperid: user.uid, preopername: user.name });

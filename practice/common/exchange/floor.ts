@@ -40,6 +40,8 @@ const kept = new Set<Deal['kind']>(['agreed', 'request', 'exercise', 'contract',
 
 export class Floor {
   private readonly waiting = new Set<OrderRow>();
+  /** Instructions for more than the account has, taken all the same. Nothing is kept for them but for their orders. */
+  readonly uncovered = new WeakSet<InstrRow>();
   /** Of what two sides agree on. Gives why the exchange sends it back, or ''. */
   receive: (order: OrderRow) => string = () => '';
   /** Orders go out, and their numbers don't come back. */
@@ -344,7 +346,7 @@ export class Floor {
   /** What an account lacks for an instruction that was taken without asking, or ''. */
   private lackOf(instr: InstrRow, security: Security, qty: number, price: number): string {
     const deal = dealOf(instr.bsflag)!;
-    if (instr.instrfrozen_bal || instr.instrfrozen_qty || (deal.kind !== 'trade' && deal.kind !== 'repo')) return '';
+    if (!this.uncovered.has(instr)) return '';
     const account = this.books.account(instr);
     if (deal.opens && account.costOf(deal, security, qty, price) > account.available) return '可用资金不足';
     const isShort = isOfHolding(deal) && account.sellable(heldFor(deal, security), deal.direction, instr) < qty;
@@ -374,6 +376,7 @@ export class Floor {
 
   /** Keeps money, or the holding, for what of an instruction is not ordered yet. */
   reserve(instr: InstrRow, qty: number): void {
+    if (this.uncovered.has(instr)) return;
     const deal = dealOf(instr.bsflag)!;
     const security = this.books.security(instr);
     const account = this.books.account(instr);
