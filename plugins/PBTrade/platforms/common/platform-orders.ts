@@ -172,10 +172,6 @@ function describe(desk: PlatformDesk, way: Way): DeclaredBusiness {
   const hasMinimum = platform === shenzhen && isFirm && desk.hasMinimumDeals();
   const typed = [...told.map(([field]) => field), ...(hasMinimum ? [minimum.name] : [])];
   const partner = Object.fromEntries(told.flatMap(([field]) => (field in partners ? [[field, partners[field]!]] : [])));
-  const settle: readonly Detail[] = [
-    { title: '结算方式', value: (input) => desk.text('settle_type', textOf(input['settle_type'])) },
-    { title: '结算周期', value: (input) => desk.text('settle_period', textOf(input['settle_type'])) },
-  ];
   return {
     ...declared,
     ...{ type: platform.type, menuid: platform.menuid, name, question, bsflagOf, partner },
@@ -208,7 +204,7 @@ function describe(desk: PlatformDesk, way: Way): DeclaredBusiness {
     isFace: true,
     details: [
       accruedInterest(desk.cache),
-      ...(desk.choosesSettlement() ? settle : []),
+      ...(desk.choosesSettlement() ? settlement(desk.text) : []),
       ...told.map(([field, label, title = label]) => ({ title, value: text(field) })),
       { title: '最小成交数量', value: ({ [minimum.name]: most }) => (most ? `${formatQty(textOf(most))} 张` : '') },
       ...ownTold.map(([field, title]) => ({ title, value: text(field) })),
@@ -224,6 +220,12 @@ export const accruedInterest = (cache: PlatformDesk['cache']): Detail => ({
     return `${toFixed(mul(interest, numberOf(num) || 0), 2)} 元`;
   },
 });
+
+/** As it is sent. */
+export const settlement = (text: PlatformDesk['text']): readonly Detail[] => [
+  { title: '结算方式', value: (input) => text('settle_type', textOf(input['settle_type'])) },
+  { title: '结算周期', value: (input) => text('settle_period', textOf(input['settle_period'])) },
+];
 
 const rulesOf = (rules: BondRules['fixedIncome'], isFirm: boolean): DeclaredRules => ({
   validate: (input, isTrader) =>

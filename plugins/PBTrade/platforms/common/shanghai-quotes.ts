@@ -72,7 +72,7 @@ export function clickedQuote(row: TradeRow): Quote {
   };
 }
 
-export function mergedQuote(row: TradeRow, dict: QuoteHost['dict'] = () => ''): Quote {
+export function mergedQuote(row: TradeRow): Quote {
   const settle_type = textOf(row['settle_type']) === '1' ? SettleType.DBJS : SettleType.FDBJS;
   const most = Math.trunc(mul(numberOf(row['impawn_amount']), 10));
   const opType = textOf(row['entrust_bs']) === '1' ? Sale : Buy;
@@ -82,7 +82,6 @@ export function mergedQuote(row: TradeRow, dict: QuoteHost['dict'] = () => ''): 
     sides: [answering(opType, row['cbpconfer_id'], { price: numberOf(row['income_price']), most })],
     terms: { fixincomeType: FixedIncomeType.merge, settle_type, settle_period: settle_type },
     details: [
-      { title: '结算方式', value: () => dict('settle_type', settle_type) },
       { title: '中间交易商', value: () => textOf(row['quotingparty_name']) },
       { title: '中间交易员', value: () => textOf(row['oppo_trader_id']) },
       { ...orderNumber, title: '约定编号' },
@@ -227,7 +226,7 @@ const mergedColumns = columnTable([
 const mergedClass = cellClassOf(mergedColumns);
 
 function mergedList(host: QuoteHost) {
-  const open = (row: TradeRow) => host.answer(mergedQuote(row, host.dict));
+  const open = (row: TradeRow) => host.answer(mergedQuote(row));
   return {
     ...{ name: 'quotes.sh.merged', columns: mergedColumns, sort: [], filters: [], open },
     ...pagedQuery<MergeQuery, string>({

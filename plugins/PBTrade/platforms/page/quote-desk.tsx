@@ -26,7 +26,7 @@ import { SentAnswers } from '../../rules/common/sent-answers';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { accruedInterest } from '../common/platform-orders';
+import { accruedInterest, settlement } from '../common/platform-orders';
 import { type AnswerHost, type Quote, QuoteAnswer } from '../common/quote-answer';
 import type { QuoteAccount, QuoteHost, QuoteTab } from '../common/quote-lists';
 import { beginAnswer } from '../common/repeated-answers';
@@ -67,7 +67,7 @@ async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   if (!begun) return undefined;
   const answer = new QuoteAnswer(quote, answerHost);
   const { platform, name, label, isRefused = false } = quote;
-  const details = [accruedInterest(tradeCacheStore), ...quote.details];
+  const details = [accruedInterest(tradeCacheStore), ...settlement(rowHost.dict), ...quote.details];
   if (quote.isAskedFirst && !(await isMeant(answer))) return undefined;
   const outcome = await openQuestion({
     ...{

@@ -127,7 +127,7 @@ simulatePages('quotes page', async (world) => {
   };
 
   /** He clicks a quote, fills in his answer, reads each question and hears what becomes of it. */
-  const answer = async ({ asks, action, isWhole }: Kind, row: HTMLElement, num: number) => {
+  const answer = async ({ tab, asks, action, isWhole, isDeclared }: Kind, row: HTMLElement, num: number) => {
     const [before, heard] = [exchange.instrs.size, told.length];
     await hand.click(row.querySelector('[role=gridcell]'));
     await pass(300);
@@ -169,6 +169,8 @@ simulatePages('quotes page', async (world) => {
       await pass(between(600, 3000));
       const text = textOf(asked);
       if (question() !== asked || /试算中/.test(text)) continue;
+      if (isLast && tab.endsWith('平台') && !isDeclared && !text.includes('结算方式'))
+        faults.push(`${asks} doesn't say how it is settled`);
       const isMeant =
         canAgree(asked) &&
         !/不能下达|请选择|已提交过|已对该合约|可能重复/.test(text) &&
