@@ -1,6 +1,6 @@
 import { CoProgressStatus as status, type TradeRow } from '@ob/trade';
 import { expect, it } from 'vitest';
-import { conditionPrice, whyNotNow } from './condition-list';
+import { conditionPrice, conditionTerms, whyNotNow } from './condition-list';
 import type { ConditionCache } from './condition-values';
 
 const order = (over: TradeRow = {}): TradeRow => ({
@@ -29,4 +29,9 @@ it.each([
   [{ price_mode: '3', price_type: 'M', price: 0, offset: -0.005, offsettype: '1' }, '跟盘价 最新价 -0.5%'],
 ])('who starts an order again reads at what price it goes out: %j', (terms, told) => {
   expect(conditionPrice(cache, order(terms))).toBe(told);
+});
+
+it('who starts an order for an amount reads the amount, and when it goes out', () => {
+  const terms = { price_mode: '2', param_value: 'TPAMT(600000SS)', qty: 0, amt: 50000 };
+  expect(conditionTerms(cache, order(terms))).toBe('金额50000元 限价 10 触发条件 TPAMT(600000SS)');
 });

@@ -136,6 +136,13 @@ export function conditionPrice(cache: ConditionCache, order: TradeRow): string {
   return [mode, priceTypeOf(order), `${direction}${offset}`, textOf(getPrice(cache, order))].filter(Boolean).join(' ');
 }
 
+/** What is ordered, and when: what nobody reads off an account and a security. */
+export function conditionTerms(cache: ConditionCache, order: TradeRow): string {
+  const condition = textOf(order[F.FN_CO_PARAM_VALUE]);
+  const amount = checkTPAMT(condition) && `金额${textOf(order[F.FN_CO_AMT])}元`;
+  return [amount, conditionPrice(cache, order), condition && `触发条件 ${condition}`].filter(Boolean).join(' ');
+}
+
 export function conditionValues(cache: ConditionCache, host: Pick<RowHost, 'account'>): ListDescription['values'] {
   return {
     [F.FN_CO_CREATE_TIME]: (order) => time(order[F.FN_CO_CREATE_TIME]),

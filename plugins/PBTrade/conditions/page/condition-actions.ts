@@ -3,7 +3,7 @@ import { confirm, ExportPopup, ShowMessageBox, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { namedFew } from '../../rules/page/named-few';
 import { ConditionChanges } from '../common/condition-changes';
-import { canDelete, fits, templateColumns, templateRow } from '../common/condition-list';
+import { canDelete, conditionTerms, fits, templateColumns, templateRow } from '../common/condition-list';
 import type { ConditionCommand } from '../common/condition-requests';
 import { conditionDesk, twinConditions } from './condition-desk';
 import { openConditionEditor } from './condition-editor';
@@ -78,7 +78,9 @@ const changing = (command: ConditionCommand): ListAction => ({
       return undefined;
     }
     const left = rows.length - fitting.length;
-    const message = `确定${word}${fitting.length}条条件单（${namedFew(fitting)}）？${left ? `另有${left}条的当前状态不能${word}。` : ''}`;
+    const termsOf = (order: TradeRow) => conditionTerms(tradeCacheStore, order);
+    const named = namedFew(fitting, command === 'active' ? termsOf : undefined);
+    const message = `确定${word}${fitting.length}条条件单（${named}）？${left ? `另有${left}条的当前状态不能${word}。` : ''}`;
     if (!(await confirm({ title: `${word}条件单`, message }))) return undefined;
     const outcomes = await changeConditions(command, fitting);
     const done = new Set(outcomes.filter(({ state }) => state === 'done').map(({ row }) => row['kid']));

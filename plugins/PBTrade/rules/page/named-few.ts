@@ -7,11 +7,12 @@ const MOST = 3;
  * The first of these orders, as a question tells them: rows change places, and who has hit another one than he meant has to see
  * it before he says yes.
  */
-export function namedFew(orders: readonly TradeRow[]): string {
-  const names = orders.slice(0, MOST).map(({ projectid, bsflag, stkname, stkcode, orderqty, qty }) => {
+export function namedFew(orders: readonly TradeRow[], termsOf?: (order: TradeRow) => string): string {
+  const names = orders.slice(0, MOST).map((order) => {
+    const { projectid, bsflag, stkname, stkcode, orderqty, qty } = order;
     const quantity = numberOf(orderqty ?? qty) > 0 ? formatQty(orderqty ?? qty) : '';
     const side = businessProps[textOf(bsflag)]?.text;
-    return [accountNameOf(tradeCacheStore.asset(projectid)), side, stkname, stkcode, quantity]
+    return [accountNameOf(tradeCacheStore.asset(projectid)), side, stkname, stkcode, quantity, termsOf?.(order)]
       .map(textOf)
       .filter(Boolean)
       .join(' ');
