@@ -240,7 +240,6 @@ function controlsOf(model: OperationForm, market: string) {
   const search = pledgeable(market);
   const side = {
     ...{ known: model.business.partner, market },
-    valueOf: (name: string) => model.input[name],
     take: (values: Readonly<Record<string, string>>) => model.choose(values),
   };
   return {

@@ -1,6 +1,6 @@
 import { type Ask, PB_LBM, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { checkCounterparty, findParticipants } from './participants';
+import { broughtAlong, checkCounterparty, findParticipants } from './participants';
 
 const traders = [{ tradercode: 'W001', tradername: '周岚', memberid: '9001', membername: '江海证券自营' }];
 const entities = [
@@ -18,6 +18,13 @@ test('who is found can go into the address book with all that is known of him', 
   const [trader] = await findParticipants(ask, { market: '0', kind: 'trader_id', text: 'W0' });
   expect(asked.at(-1)).toMatchObject({ funcid: 90243, market: '0', traderinfo: 'W0' });
   expect(trader?.entry).toEqual({ partyName: '江海证券自营', agency_no: '9001', trader_id: 'W001' });
+});
+
+test('who is picked brings his dealer with its name, but for the field that he was picked in', async () => {
+  const [trader] = await findParticipants(ask, { market: '1', kind: 'trader_id', text: 'W001' });
+  const known = { trader: 'trader_id', company: 'agency_no', companyName: 'partyName', investor: 'investor_id' };
+  expect(broughtAlong(known, trader!, 'trader')).toEqual({ company: '9001', companyName: '江海证券自营' });
+  expect(broughtAlong(known, trader!, 'company')).toEqual({ companyName: '江海证券自营' });
 });
 
 test.each([

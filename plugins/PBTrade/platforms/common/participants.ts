@@ -6,8 +6,9 @@ import { counterpartyDoubt, type PartnerField } from './address-book';
 export interface Participant {
   readonly code: string;
   readonly name: string;
-  /** Of its dealer. */
+  /** Code and name of its dealer. */
   readonly dealer: string;
+  readonly dealerName: string;
   /** Of an entity: what it is. */
   readonly type: string;
   /** For the address book. */
@@ -40,10 +41,11 @@ const MOST = 50;
 
 const participantOf = (row: TradeRow, kind: ParticipantKind): Participant => {
   const { code, name } = lookUps[kind];
-  const [own, dealer, called] = [textOf(row[code]), textOf(row['memberid']), textOf(row[name])];
+  const [own, called] = [textOf(row[code]), textOf(row[name])];
+  const [dealer, dealerName] = [textOf(row['memberid']), textOf(row['membername'])];
   return {
-    ...{ code: own, name: called, dealer, type: textOf(row['investortype']) },
-    entry: { partyName: textOf(row['membername']) || called, agency_no: dealer, [kind]: own },
+    ...{ code: own, name: called, dealer, dealerName, type: textOf(row['investortype']) },
+    entry: { partyName: dealerName || called, agency_no: dealer, [kind]: own },
   };
 };
 
@@ -93,4 +95,15 @@ export async function checkCounterparty(
   } catch (fault) {
     return { doubt: `对手方信息未能核对（${(fault as Error).message}）`, trdrivalinvestorType: '' };
   }
+}
+
+/** What else a form asks for of who is picked: his dealer, in the place of the one before, who isn't his. */
+export function broughtAlong(
+  known: Readonly<Record<string, string>>,
+  { dealer, dealerName }: Pick<Participant, 'dealer' | 'dealerName'>,
+  from: string,
+): Record<string, string> {
+  const told: Readonly<Record<string, string>> = { agency_no: dealer, partyName: dealerName };
+  const brought = Object.entries(known).map(([field, column]) => [field, told[column] ?? ''] as const);
+  return Object.fromEntries(brought.filter(([field, value]) => field !== from && value));
 }

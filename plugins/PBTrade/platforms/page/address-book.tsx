@@ -31,7 +31,6 @@ export interface OtherSide {
   /** Its fields, with what the book calls them. */
   readonly known: Readonly<Record<string, string>>;
   readonly market: string | undefined;
-  valueOf(name: string): unknown;
   take(values: Readonly<Record<string, string>>): void;
 }
 

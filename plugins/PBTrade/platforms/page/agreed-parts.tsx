@@ -20,7 +20,6 @@ export const agreedParts: Pick<ComponentProps<typeof DeclaredDesk>, 'controlsOf'
 
 const otherSideOf = (order: DeclaredOrder): OtherSide => ({
   ...{ known: order.business.partner ?? {}, market: order.stock?.market ?? order.business.market },
-  valueOf: (name) => order.form.values[name],
   take: (values) => order.choose(values),
 });
 

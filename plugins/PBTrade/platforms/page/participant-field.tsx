@@ -2,7 +2,7 @@ import { PB_LBM, processLog } from '@ob/trade';
 import { type ControlProps, SuggestField, toast } from '@ob/ui';
 import { type ReactNode, useRef, useState } from 'react';
 import { ask } from '../../data/page/trade-data';
-import { findParticipants, type Participant, type ParticipantKind } from '../common/participants';
+import { broughtAlong, findParticipants, type Participant, type ParticipantKind } from '../common/participants';
 import type { OtherSide } from './address-book';
 import { change } from './change';
 
@@ -20,7 +20,7 @@ export function ParticipantField({ side, kind, onChange, ...field }: Participant
     onChange(text);
     const picked = found.find(({ code }) => code === text);
     latest.current = text;
-    if (picked) return fill(side, picked, field.name);
+    if (picked) return side.take(broughtAlong(side.known, picked, field.name));
     const { market } = side;
     if (!text.trim() || !market) return setFound([]);
     findParticipants(ask, { market, kind, text: text.trim() }).then(
@@ -53,12 +53,6 @@ export function ParticipantField({ side, kind, onChange, ...field }: Participant
       }))}
     />
   );
-}
-
-/** Who is picked brings his dealer along, where the form asks for one and none stands there yet. */
-function fill(side: OtherSide, { dealer }: Participant, from: string): void {
-  const [field] = Object.entries(side.known).find(([, column]) => column === 'agency_no') ?? [];
-  if (field && field !== from && dealer && !side.valueOf(field)) side.take({ [field]: dealer });
 }
 
 async function addPartner({ entry }: Participant): Promise<void> {

@@ -77,10 +77,6 @@ export const OtherSide = observer(function OtherSide({ form, row, isOpen }: Othe
   const known = fields.flatMap(({ names: [name], ofBook }) => (ofBook ? [[name, ofBook] as const] : []));
   const side = {
     ...{ known: Object.fromEntries(known), market: textOf(row[F.FN_MARKET]) },
-    valueOf(name: string) {
-      const field = fields.find(({ names }) => names[0] === name);
-      return field && form.otherSide(row, field);
-    },
     take(values: Readonly<Record<string, string>>) {
       for (const [one, value] of Object.entries(values)) form.setInstrValue(one, value);
     },
