@@ -325,6 +325,18 @@ describe('popups', () => {
     expect([await answers(), await dialogs()]).toEqual(['下单', 1]);
   });
 
+  it('who waits for an answer and presses Enter again just when a question comes instead has not answered it', async () => {
+    await button('询问较慢').focus();
+    await press('Enter');
+    await expect.poll(dialogs, { interval: 10 }).toBe(1);
+    await press('Enter');
+    await page.getByText('刚才的操作未执行').waitFor();
+    expect([await answers(), await dialogs()]).toEqual(['', 1]);
+    await page.waitForTimeout(READING);
+    await press('Enter');
+    expect([await answers(), await dialogs()]).toEqual(['继续 true', 0]);
+  });
+
   it('a message can be closed while a dialog is open', async () => {
     await button('toast').click();
     await button('消息框').click();

@@ -139,7 +139,7 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   const api = new Api({
     ...{ clock, env, messages, isWindows: navigator.userAgent.includes('Windows') },
     serverTime: () => serverClock.now().getTime(),
-    showMessage: (title, text) => void confirm({ title, message: text, cancelText: '' }),
+    showMessage: (title, text) => void confirm({ title, message: text, cancelText: '', comesByItself: true }),
     loadSecurity: (market, code) => cache.getStockAsync(String(market), String(code)),
   });
   const cache: ViewCache = new ViewCache(

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { READING } from '../../../base/core/common/presses';
 import { logInFirst, main, placed, practice } from '../logged-in';
 import { until } from '../terminal';
 import { order, submit, tick } from '../type-orders';
@@ -121,6 +122,8 @@ it('gives back borrowed shares and pays off loans, each once: those of one count
         await send.click();
         const question = main.getByRole('dialog', { name: '还券确认' });
         await question.getByText('未全部展示').waitFor();
+        // sooner nobody has read it
+        await main.waitForTimeout(READING);
         expect(placed().length).toBe(before);
       }
       await main.keyboard.down('Enter');

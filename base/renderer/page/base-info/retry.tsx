@@ -51,7 +51,7 @@ async function tryToLoad(label: string, load: () => Promise<unknown>): Promise<v
       title: '提示',
       className: 'popup-confirm Standard info',
       content: `${label}加载失败，请重试，若重试多次无效，请重启终端`,
-      ...{ closable: false, draggable: false, force: true },
+      ...{ closable: false, draggable: false, force: true, comesByItself: true },
       buttons,
       async onBtnClick(press) {
         if (press === 1) return mainRestart();

@@ -17,7 +17,7 @@ export function offerToLoadAgain({ info, backend: { messages } }: Session): void
     for (let failed = missing(); failed.length; failed = missing()) {
       const names = failed.join('、');
       const message = `${names}加载失败，请重试，若重试多次无效，请重启终端`;
-      if (await confirm({ message, confirmText: '重试', cancelText: '取消' })) {
+      if (await confirm({ message, confirmText: '重试', comesByItself: true })) {
         toast({ content: `${names}重试中` });
         await cache.loadAgain();
         if (!cache.loadingList.failed.length) toast({ type: 'success', content: `${names}加载成功` });

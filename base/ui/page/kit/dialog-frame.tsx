@@ -34,7 +34,7 @@ export interface DialogFrameProps extends Omit<ComponentProps<'dialog'>, 'onCanc
   focusesField?: boolean;
   /** It came by itself beside what the user types in: neither the focus nor any click is kept from that. */
   keepsFocus?: boolean;
-  /** Nothing that its user has pressed has asked for it: an Enter that comes before he can have read it answers nothing. */
+  /** Nobody has asked for it, or it stands where another question is expected: an Enter that comes before it can have been read answers nothing. */
   comesByItself?: boolean;
   /** Only whoever has taken the keys already leaves these out. */
   onEnter?(): void;

@@ -172,8 +172,11 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: D
   if (!isAside) {
     asking.set(layer, box);
     coverAim();
-    // what follows from a press is awaited
-    change = { at: isTyping ? performance.now() : never, isOver: false };
+    // what follows from a press is awaited; where that took long, its user may have pressed again just now
+    const at = performance.now();
+    // of a click in a view nothing is heard here
+    const isLate = at - doneAt >= READING && !document.activeElement?.matches('iframe');
+    change = { at: isTyping ? at : isLate ? at - READING + STOPPING : never, isOver: false };
   }
   return toDisposable(() => {
     closedAt = performance.now();

@@ -19,7 +19,7 @@ export interface PopupOptions<Content = unknown> extends PopupRules<Content>, Po
   /** No other popup opens meanwhile, unless that is forced to. */
   occupy?: boolean;
   force?: boolean;
-  /** Nothing that its user has pressed has asked for it: an Enter that comes before he can have read it answers nothing. */
+  /** Nobody has asked for it, or it stands where another question is expected: an Enter that comes before it can have been read answers nothing. */
   comesByItself?: boolean;
 }
 

@@ -30,7 +30,7 @@ export const agreementDesk: AgreementDesk = {
     const bond = tradeCacheStore.bond(market, stkcode) as TradeRow | undefined;
     const warning = repoRateWarning({ market, bsflag: bsFlagConst.XYZHG, matchamt, instrqty: qty }, rate, bond);
     const message = <span className="rate-warning">{warning}</span>;
-    return !warning || confirm({ title: '债券协议回购风险提示', message });
+    return !warning || confirm({ title: '债券协议回购风险提示', message, comesByItself: true });
   },
 };
 

@@ -51,7 +51,8 @@ import './operation-popup.css';
 export const inquiryHost = (rules: InquiryRules): OperationHost => ({
   ...{ clock: systemClock, rules, today },
   bond: (market, stkcode) => tradeCacheStore.bond(market, stkcode) as TradeRow | undefined,
-  ask: (title, message) => confirm({ title, message: <span className="rate-warning">{message}</span> }),
+  ask: (title, message) =>
+    confirm({ title, message: <span className="rate-warning">{message}</span>, comesByItself: true }),
   vaildNextFlow: (projectid, bsflag, market) => vaildNextFlow([{ projectid }], bsflag, market),
 });
 

@@ -26,7 +26,7 @@ export async function askAboutSales(accounts: readonly SoldOf[]): Promise<boolea
       <span>如果目标应包含持仓市值，请取消后改选“净资产”。</span>
     </span>
   );
-  return confirm({ title: '调仓卖出确认', message, confirmText: '继续卖出', cancelText: '取消' });
+  return confirm({ title: '调仓卖出确认', message, confirmText: '继续卖出', comesByItself: true });
 }
 
 const NAMED = 2;

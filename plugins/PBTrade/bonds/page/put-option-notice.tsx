@@ -48,6 +48,7 @@ export async function putOptionNotice({ isAvailable, type }: { isAvailable: bool
     return Modal.standardConfirm({
       ...{ title, template: 'infoWithIconTitle', icon: StandardIcon.warn, contentTitle: closed },
       contentBody: '申报可能被拒绝，是否继续？',
+      comesByItself: true,
     });
   }
   if (settingHandler.getVal(type)?.noLongerRemind) return { idx: 0 };

@@ -14,6 +14,8 @@ export interface Question {
   readonly title?: string;
   readonly message: string;
   readonly confirmText?: string;
+  /** Its user expects none. */
+  readonly comesByItself?: boolean;
 }
 
 /** Some rows of a sheet, and what its user calls them. */
@@ -67,7 +69,8 @@ export class ConditionQuestions {
   meansPrices(rows: readonly ConditionRow[]): Promise<boolean> {
     return this.mayRepeat(rows, async () => {
       const message = await this.host.priceDoubt(rows);
-      const question = { title: '委托可能作废', message: `${message}是否仍按此提交？`, confirmText: '仍然提交' };
+      const text = `${message}是否仍按此提交？`;
+      const question = { title: '委托可能作废', message: text, confirmText: '仍然提交', comesByItself: true };
       return !message || this.host.confirm(question);
     });
   }

@@ -23,7 +23,13 @@ export async function askToSignAgain(
   const accounts = unsigned();
   if (!accounts.length) return false;
   const { type, idx } = await Popup.showAsync({
-    ...{ title: '协议重签提示', className: 'popup-confirm', defaultClass: 'OB-Popup', modal: true },
+    ...{
+      title: '协议重签提示',
+      className: 'popup-confirm',
+      defaultClass: 'OB-Popup',
+      modal: true,
+      comesByItself: true,
+    },
     style: { width: 460 },
     content: (
       <>

@@ -48,7 +48,7 @@ export async function EntrustErrorPopup(failed: readonly ComplianceAnswer[]): Pr
       modal: true,
       content,
     },
-    ...{ buttons: ['继续下单', '取消'], onBtnClick: () => true },
+    ...{ buttons: ['继续下单', '取消'], comesByItself: true, onBtnClick: () => true },
   });
   return outcome.type === 'btnclick' && isYes(outcome);
 }
@@ -72,7 +72,7 @@ export async function ComplianceRiskPopup(hits: readonly ComplianceAnswer[]): Pr
   const outcome = await Popup.showAsync({
     ...{ title: 'Pellmar交易风控', className: 'PellmarRiskTipPopup confirm-popup', defaultClass: 'OB-Popup' },
     style: { width: 1140 },
-    ...{ modal: true, content, buttons: ['继续下单', '取消'], onBtnClick: () => true },
+    ...{ modal: true, comesByItself: true, content, buttons: ['继续下单', '取消'], onBtnClick: () => true },
   });
   return outcome.type === 'btnclick' && isYes(outcome);
 }

@@ -72,7 +72,13 @@ async function agreesTo(
   if (!isReturn && !hidden) return true;
   const name = isReturn ? '还券' : '还款';
   const { idx } = await Popup.showAsync({
-    ...{ title: `${name}确认`, modal: true, className: 'confirm-popup reStockConfirm', style: { width: 860 } },
+    ...{
+      title: `${name}确认`,
+      modal: true,
+      comesByItself: true,
+      className: 'confirm-popup reStockConfirm',
+      style: { width: 860 },
+    },
     ...{ buttons: [Lang('Save'), Lang('Abort')], onBtnClick: () => true },
     content: (
       <>

@@ -55,7 +55,8 @@ const desk: AgreedRepoDesk = {
       (market, stkcode) => tradeCacheStore.bond(market, stkcode) as TradeRow | undefined,
     );
     const message = <span className="rate-warning">{terms}</span>;
-    if (terms && !(await confirm({ title: '债券协议回购风险提示', message }))) return keep(rows, '已取消');
+    if (terms && !(await confirm({ title: '债券协议回购风险提示', message, comesByItself: true })))
+      return keep(rows, '已取消');
     if (!(await mayGoOn(datas))) return keep(rows, '流程检查未通过');
     const doubt = doubtOfContracts(rows, (contract) =>
       doubtOfContract(agreementBusinesses[typeOf(contract)], contract),

@@ -77,11 +77,12 @@ const desk: FixedIncomeDesk = {
     const whyLate = sinceToday();
     const datas = rows.map(declaredRow);
     const note = settlementNote(rows);
-    if (note && !(await confirm({ message: note }))) return keep(rows, '已取消');
+    if (note && !(await confirm({ message: note, comesByItself: true }))) return keep(rows, '已取消');
     if (!(await mayGoOn(datas))) return keep(rows, '流程检查未通过');
     const doubts = [...new Set(await partnerDoubts(rows))].join('；');
     const question = `${doubts}。请与对手方核实，是否继续申报？`;
-    if (doubts && !(await confirm({ title: '对手方核对', message: question }))) return keep(rows, '已取消');
+    if (doubts && !(await confirm({ title: '对手方核对', message: question, comesByItself: true })))
+      return keep(rows, '已取消');
     const { held, cameSince } = await heldAsPlaced(datas);
     const late = held || whyLate();
     if (late) return keep(rows, late);

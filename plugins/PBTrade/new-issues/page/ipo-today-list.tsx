@@ -102,7 +102,7 @@ export const IpoTodayList = observer(function IpoTodayList({ tabIndex, isShown }
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
     event.preventDefault();
     event.stopPropagation();
-    void press();
+    if (!event.repeat) void press();
   }
   const markets = [...new Set(desk.ipoInstrInput.map(({ market }) => textOf(market)))].join();
   return (

@@ -24,7 +24,8 @@ export async function OptionPriceRiskCheck(
     tradeCacheStore.quote(textOf(market), textOf(stkcode)) as TradeRow | undefined;
   const risks = new Set(rows.map((row) => interruptionRisk(row['price'], quoteOf(row))).filter(Boolean));
   if (!risks.size) return { isContinue: true, isFusing: false };
-  const isContinue = await confirm({ title: '价格风险提示', message: `${[...risks].join('；')}，是否继续？` });
+  const message = `${[...risks].join('；')}，是否继续？`;
+  const isContinue = await confirm({ title: '价格风险提示', message, comesByItself: true });
   return { isContinue, isFusing: true };
 }
 

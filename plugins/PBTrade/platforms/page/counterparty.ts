@@ -17,6 +17,7 @@ export async function counterparty(input: TradeRow): Promise<TradeRow | undefine
     const { idx } = await Modal.standardConfirm({
       ...{ title: '对手方核对', template: 'infoWithIconTitle', icon: StandardIcon.warn, contentTitle: doubt },
       contentBody: '请与对手方核实，是否继续申报？',
+      comesByItself: true,
     });
     if (idx !== 0 && idx !== 'enter') return undefined;
   }

@@ -107,7 +107,7 @@ export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
     form.begin();
     let isDone = false;
     try {
-      if (warning && !(await confirm({ title: '债券协议回购风险提示', message: warning }))) return;
+      if (warning && !(await confirm({ title: '债券协议回购风险提示', message: warning, comesByItself: true }))) return;
       // a cancel waits for nobody
       const known = mayChange(record) ? await counterparty({ ...terms.other, market }) : {};
       const untold = known && untoldFinding(record, terms.other, textOf(known['trdrivalinvestorType']));

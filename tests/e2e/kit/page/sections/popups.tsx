@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { READING } from '../../../../../base/core/common/presses';
 import { changedByItself } from '../../../../../base/ui/page/kit/dialog-keys';
 import {
   Button,
@@ -126,6 +127,13 @@ export default function Popups() {
           }
         >
           应答后关闭
+        </Button>
+        <Button
+          onClick={() =>
+            setTimeout(async () => note('继续', await confirm({ message: '是否继续下单？' })), READING + 100)
+          }
+        >
+          询问较慢
         </Button>
         <TextField
           aria-label="数量"
