@@ -56,6 +56,7 @@ export async function declareTrade(trade: AgreedTrade): Promise<string | undefin
           className: 'BlockTrade-pop',
           modal: true,
           force: true,
+          comesByItself: true,
           buttons: ['关闭'],
           content: hint,
         },

@@ -25,6 +25,7 @@ export function showAlgoAuthNotice({ resolve, pathMsg, strategyType }: AuthNotic
       </p>
     ),
     buttons: ['立即前往', '关闭'],
+    comesByItself: true,
     onBtnClick(press) {
       if (press !== 1) void host.router.navigateTo(menu, { forceNavigate: true });
       return true;

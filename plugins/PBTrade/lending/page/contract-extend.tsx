@@ -232,6 +232,7 @@ async function agreesToMove(closed: Closed): Promise<boolean> {
   }));
   const { idx } = await Popup.showAsync({
     ...{ title: '提示', modal: true, className: 'lending-popup', style: { width: 760 }, buttons: ['是', '否'] },
+    comesByItself: true,
     onBtnClick: () => true,
     content: (
       <>

@@ -34,6 +34,7 @@ export async function checkNextPersons(rows: readonly TradeRow[], kind: HandOnKi
     const popup = Popup.show({
       ...{ title: '分发用户确认', modal: true, className: 'confirm-popup divergence-popup', style: { width: 860 } },
       buttons: [Lang('Save'), Lang('Abort')],
+      comesByItself: true,
       content: <WorkflowDivergencePopup data={data} />,
       footer: <Silence />,
       onBtnClick(press) {
