@@ -151,3 +151,18 @@ it('shows that prices are old, and lets no quick key send at one', async () => {
   await main.keyboard.press('Escape');
   expect(placed()).toBe(before);
 });
+
+it('a quick key that is held down orders once', async () => {
+  await type('600000', '100');
+  await main.getByRole('button', { name: '键盘设置' }).click();
+  await main.getByRole('dialog', { name: '键盘设置' }).getByLabel('买入1数量', { exact: true }).fill('100');
+  await main.getByRole('button', { name: '确定' }).click();
+  await main.keyboard.down('Control');
+  for (const end = Date.now() + 2500; Date.now() < end; ) {
+    await main.keyboard.down('1');
+    await main.waitForTimeout(40);
+  }
+  await main.keyboard.up('1');
+  await main.keyboard.up('Control');
+  expect(placed() - before).toBe(1);
+});
