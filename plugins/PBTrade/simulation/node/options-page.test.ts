@@ -108,7 +108,10 @@ simulatePages('options page', async (world) => {
     // one of them may be of an order before
     for (let left = 200; (waitingPieces() || !told().length) && left > 0; left--) await pass(1000);
     await pass(15_000);
-    const text = told().join();
+    // what names other contracts only doesn't speak of this order
+    const isOfOthers = (part: string) => /：\d{8}/.test(part) && !part.includes(order.code);
+    const parts = told().flatMap((one) => one.split('；'));
+    const text = parts.filter((part) => !isOfOthers(part)).join('；');
     const said = !text ? 'silent' : /未知/.test(text) ? 'unknown' : /未发送|被拒/.test(text) ? 'unsent' : 'done';
     judge(order, { said, text });
   };
