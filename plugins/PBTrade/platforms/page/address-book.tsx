@@ -31,6 +31,8 @@ export interface OtherSide {
   /** Its fields, with what the book calls them. */
   readonly known: Readonly<Record<string, string>>;
   readonly market: string | undefined;
+  /** The code of the dealer that somebody else has named: who is picked brings no other one. */
+  readonly ordered?: string;
   take(values: Readonly<Record<string, string>>): void;
 }
 

@@ -20,8 +20,11 @@ export function ParticipantField({ side, kind, onChange, ...field }: Participant
     onChange(text);
     const picked = found.find(({ code }) => code === text);
     latest.current = text;
-    if (picked) return side.take(broughtAlong(side.known, picked, field.name));
-    const { market } = side;
+    const { market, ordered = '' } = side;
+    if (picked) {
+      if (['', picked.dealer].includes(ordered)) side.take(broughtAlong(side.known, picked, field.name));
+      return;
+    }
     if (!text.trim() || !market) return setFound([]);
     findParticipants(ask, { market, kind, text: text.trim() }).then(
       (all) => latest.current === text && setFound(all),

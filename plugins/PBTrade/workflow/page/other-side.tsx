@@ -5,7 +5,7 @@ import { useEffect, useRef } from 'react';
 import { PartnerInput } from '../../platforms/page/address-book';
 import { counterparty } from '../../platforms/page/counterparty';
 import { InstrExecForm } from '../common/exec-form';
-import { otherSideOf, untoldOf } from '../common/other-side';
+import { otherSideOf, otherSideValue, untoldOf } from '../common/other-side';
 import type { PassCheck } from '../common/pass-checks';
 import { askedText } from '../common/what-is-asked';
 import './exec-form.css';
@@ -75,7 +75,9 @@ interface OtherSideProps {
 export const OtherSide = observer(function OtherSide({ form, row, isOpen }: OtherSideProps) {
   const fields = otherSideOf(row);
   const known = fields.flatMap(({ names: [name], ofBook }) => (ofBook ? [[name, ofBook] as const] : []));
+  const company = fields.find(({ ofBook }) => ofBook === 'agency_no');
   const side = {
+    ordered: company ? otherSideValue(row, company) : '',
     ...{ known: Object.fromEntries(known), market: textOf(row[F.FN_MARKET]) },
     take(values: Readonly<Record<string, string>>) {
       for (const [one, value] of Object.entries(values)) form.setInstrValue(one, value);
