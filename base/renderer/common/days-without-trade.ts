@@ -4,6 +4,7 @@ import { type Disposable, DisposableStore, type Event } from '../../core/common/
 export interface DaysWithoutTradeHost extends Omit<DayListsHost, 'tellOld'> {
   /** With the id of each plugin that is there now. */
   readonly onPluginLoaded: Event<string>;
+  isLoggedIn(): boolean;
 }
 
 /**
@@ -11,7 +12,12 @@ export interface DaysWithoutTradeHost extends Omit<DayListsHost, 'tellOld'> {
  * it, and others may have opened nothing that needs it since the day before: whoever writes a rule finds the shares that are
  * listed today all the same, and whoever goes on to trade finds today's limits.
  */
-export function followDaysWithoutTrade({ onPluginLoaded, lists, ...host }: DaysWithoutTradeHost): Disposable {
+export function followDaysWithoutTrade({
+  onPluginLoaded,
+  isLoggedIn,
+  lists,
+  ...host
+}: DaysWithoutTradeHost): Disposable {
   const owned = new DisposableStore();
   let tradeSince = '';
   owned.add(
@@ -20,8 +26,8 @@ export function followDaysWithoutTrade({ onPluginLoaded, lists, ...host }: DaysW
     }),
   );
   const isTrades = () => tradeSince !== '' && tradeSince < publishedDay(host.now());
-  // they are looked at when a day begins
-  const own = { [Symbol.iterator]: () => (isTrades() ? [] : lists)[Symbol.iterator]() };
+  // they are looked at when a day begins. Who logs in later than that gets them by his login, and would load all of it twice
+  const own = { [Symbol.iterator]: () => (isTrades() || !isLoggedIn() ? [] : lists)[Symbol.iterator]() };
   owned.add(followDayLists({ ...host, lists: own }));
   return owned;
 }

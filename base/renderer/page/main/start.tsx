@@ -85,7 +85,8 @@ offerToLoadAgain(session);
 const { cache } = session.info;
 followDaysWithoutTrade({
   ...{ clock: systemClock, now: firmClock.now, onPluginLoaded: host.pluginStore.onLoaded },
-  isWanted: () => Boolean(user.PB_USERINFO.uid) && isTradeDay(cache.data.tradeCalendar, firmToday()),
+  isLoggedIn: () => Boolean(user.PB_USERINFO.uid),
+  isWanted: () => isTradeDay(cache.data.tradeCalendar, firmToday()),
   lists: [
     ...[() => cache.beginDay(), () => cache.renewSecurities(), () => cache.renewSettings()],
     async () => session.info.quotes.send('begin-day'),
