@@ -85,6 +85,8 @@ async function giveBack(stkcode: string): Promise<void> {
 it('gives back shares of a fund that is sold over the counter', async () => {
   const [held] = [...practice.exchange.accounts.get(1011)!.holdings.values()];
   await giveBack(held!.stkcode);
+  const left = main.getByRole('region', { name: '场外基金' }).getByText(/^可赎回 /);
+  const before = await left.innerText();
   // the firm would take no note
   expect(await question().getByText('投资备注').count()).toBe(0);
   await question().getByRole('button', { name: '确定' }).click();
@@ -92,6 +94,7 @@ it('gives back shares of a fund that is sold over the counter', async () => {
     projectid === 1011 && stkcode === held!.stkcode;
   const instr = await until('the instruction', () => [...practice.exchange.instrs.values()].find(isMeant));
   expect(instr).toMatchObject({ bsflag: '04', market: 'W', instrqty: 1000 });
+  await until('what is left to give back', async () => (await left.innerText()) !== before);
   // who takes it back reads it in shares, too
   await main.locator('.list-panel:visible .GridRow', { hasText: held!.stkcode }).first().locator('.check_box').click();
   await press(main, 'F5');

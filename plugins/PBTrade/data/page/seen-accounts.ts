@@ -10,3 +10,19 @@ export function seenAccounts(): readonly Asset[] {
   changes.reportObserved();
   return tradeCacheStore.getAsset();
 }
+
+const books = createAtom('money and holdings');
+for (const event of [storeEvent.AssetChange, storeEvent.FundProjectCombChange, storeEvent.StkholdChange])
+  tradeCacheStore.on(event, () => books.reportChanged());
+
+/** What an account has and holds, for the same: others trade it while a form stands open. */
+export const seenBooks = {
+  account(projectid: unknown) {
+    books.reportObserved();
+    return tradeCacheStore.asset(projectid);
+  },
+  holding(projectid: unknown, market: string, stkcode: string) {
+    books.reportObserved();
+    return tradeCacheStore.holding(projectid, market, stkcode);
+  },
+};

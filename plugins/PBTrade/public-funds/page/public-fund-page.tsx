@@ -29,6 +29,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
 import { dayLists } from '../../data/page/day-lists';
+import { seenBooks } from '../../data/page/seen-accounts';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { useLoaded } from '../../data/page/use-loaded';
 import { perUser, useUser } from '../../data/page/user';
@@ -54,9 +55,7 @@ const { fundManage } = orderRulesRegistry;
 
 const storeOf = perUser(() => {
   const store = new PublicFundSubscription({
-    ...{ ask, order },
-    account: (projectid) => tradeCacheStore.asset(projectid),
-    holding: (projectid, market, stkcode) => tradeCacheStore.holding(projectid, market, stkcode),
+    ...{ ...seenBooks, ask, order },
     // who signs for a client whose password the firm doesn't have has signed in vain
     serves: (account) => serves(account) && (!User.isFreeAccoutUser() || canTrade(account, { isAgency: true })),
     search: (text) => CacheStore.searchStocks(text, { limit: 50, filter: ({ market }) => market === marketType.CW }),

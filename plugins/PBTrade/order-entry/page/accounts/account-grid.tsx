@@ -15,7 +15,7 @@ const columns: readonly GridColumn[] = [
   { title: F.FN_FUNDNAME, label: '产品名称', width: 140, minWidth: 128, sortable: false },
   { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 96, minWidth: 86 },
   { title: F.FN_T1INSASSETAVL, label: '可用资金', dataType: 'money', width: 118, minWidth: 102 },
-  { title: ORDERED, label: '分配', width: 84, minWidth: 66, sortable: false },
+  { title: ORDERED, label: '分配', width: 92, minWidth: 88, sortable: false },
   { title: F.FN_NETASSET, label: '净资产', dataType: 'money', width: 118, minWidth: 102 },
   { title: F.FN_EX_ACCOUNT_STATUS, label: '状态', width: 58, minWidth: 52, sortable: false },
   // for who chooses them in the settings of the columns
@@ -62,7 +62,7 @@ export function columnsFor(wishes: ColumnWishes): readonly GridColumn[] {
   const own = (isShared ? sharingColumns : columns).flatMap((column) => {
     if (figures && column.title === ORDERED) return figures;
     // there is no room for all
-    if (figures?.length && column.title === F.FN_NETASSET) return [{ ...column, hide: true }];
+    if ((figures?.length || isForProfessionals) && column.title === F.FN_NETASSET) return [{ ...column, hide: true }];
     if (hasCards && column.title === F.FN_T1INSASSETAVL) return [...cards, column];
     if (hasCards && column.title === F.FN_FULLASSET) return [column, ...balancesOfCards];
     // there is no room for all: the card tells the account
