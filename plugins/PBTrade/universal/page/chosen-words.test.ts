@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { instrSource } from '@ob/trade';
+import { instrSource, systemClock } from '@ob/trade';
 import { act, createElement } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
@@ -37,5 +37,15 @@ test('a vote is told by the motions that the firm has now, and by its figures wh
   motion.ask.mockRejectedValueOnce(new Error('没有应答'));
   expect(await show('c')).toBe('11');
   expect(motion.ask).toHaveBeenCalledTimes(3);
+  motion.ask.mockResolvedValueOnce(formWith('分红'));
+  expect(await show('d')).toBe('分红分红');
+  // the next morning the firm takes its time
+  let answer = (_forms: unknown) => {};
+  const tomorrow = systemClock.passed() + 86_400_000;
+  vi.spyOn(systemClock, 'passed').mockReturnValue(tomorrow);
+  motion.ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  expect(await show('e')).toBe('11');
+  await act(async () => answer(formWith('增发')));
+  expect(place.textContent).toBe('增发增发');
   await act(async () => root.unmount());
 });

@@ -1,4 +1,5 @@
-import { PBDicts as F, isSaidInFigures, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, isSaidInFigures, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect } from 'react';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -6,15 +7,19 @@ import { perUser } from '../../data/page/user';
 import { type FigureName, wordsOf } from '../common/chosen-words';
 import { UniversalConfigs } from '../common/universal-configs';
 
+/** So long the words of before stand there while the firm is asked again. In ms. */
+const RECENT = 60_000;
+
 /** Who answers an instruction may have no menu for the forms. */
 const forms = perUser(() => {
   const configs = new UniversalConfigs((kind) => tradeRequestService.queryUniversalConfig(kind));
-  let isAsking = false;
+  let [isAsking, toldAt] = [false, 0];
   /** Once for all that are shown together. */
   const renew = async () => {
     if (isAsking) return;
     isAsking = true;
-    await configs.load();
+    if (systemClock.passed() - toldAt > RECENT) runInAction(() => (configs.configMap = undefined));
+    if (await configs.load()) toldAt = systemClock.passed();
     isAsking = false;
   };
   return { configs, renew };
