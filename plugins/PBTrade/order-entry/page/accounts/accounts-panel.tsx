@@ -200,7 +200,8 @@ const Totals = observer(function Totals({ available, order }: TotalsProps) {
           预计卖出 <b>{formatMoneyDefault(sold.money, 2)}</b>
         </span>
       )}
-      {order && (
+      {/* issuers who are asked for an amount tell later how many it buys */}
+      {order && (told.qty > 0 || !told.money) && (
         <span>
           {isBoth ? '买入' : '分配合计'} <b>{formatQty(told.qty)}</b> {order.unit}
         </span>
