@@ -125,8 +125,8 @@ it('a trade there is taken back once the other side wants that too', async () =>
   await main.getByText('交易解除：正在查询证券交易信息').waitFor();
   expect(await question('交易解除确认').count()).toBe(0);
   await until('the question', () => question('交易解除确认').getByRole('button', { name: '确定' }).isEnabled());
-  // its number is what is typed first
-  await main.keyboard.type('8899');
+  // its number is what is typed first; an Enter just when a late question comes isn't meant for it
+  await main.keyboard.type('8899', { delay: 100 });
   await main.keyboard.press('Enter');
   await until('the declaration', () => placed().at(-1) !== traded);
   const { stkcode, instrprice } = traded;
