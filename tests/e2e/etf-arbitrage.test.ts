@@ -293,6 +293,15 @@ it('who turns live quotes off or on in the settings of the window does so for th
   const off = view.getByLabel('五档行情').getByText('行情订阅已关闭');
   await watch(false);
   await off.waitFor();
+  // what is chosen then can be ordered all the same: its price is asked for once
+  const field = (name: string) => view.getByLabel('快速下单').getByLabel(name, { exact: true });
+  const before = await field('价格').inputValue();
+  const exported = view.getByRole('dialog', { name: '导出' });
+  if (await exported.count()) await exported.press('Escape');
+  await field('证券代码').fill(WIDE_FUND);
+  await field('证券代码').press('Enter');
+  await until('its price', async () => ![before, ''].includes(await field('价格').inputValue()));
+  await off.waitFor();
   await watch(true);
   await off.waitFor({ state: 'detached' });
 });

@@ -22,6 +22,7 @@ import {
   isTradeDay,
   type LbmOptions,
   numberOf,
+  processLog,
   publishedDay,
   QuoteWatch,
   type SYS_PARAMS,
@@ -82,6 +83,20 @@ export const quoteWatch = new QuoteWatch({
   unsubscribeDelay: () => 0,
   isPolling: () => false,
 });
+
+/** Whoever has turned live quotes off has none here, either. */
+const isWatching = () => host.prefs.getPref('isWatchQuote')['isWatchQuote'] !== false;
+
+/** One quote for who has no live ones: an order at the market's price goes out at the day's limit, which nothing else tells. */
+export async function askWithoutLive({ market, stkcode }: { market: string; stkcode: string }): Promise<void> {
+  if (isWatching()) return;
+  try {
+    const quotes = await api.queryQuote([{ market, stkcode }]);
+    for (const quote of quotes) etfStore.updateStock(textOf(quote['market']), textOf(quote['stkcode']), quote);
+  } catch (error) {
+    processLog.warn('[ETF套利] the quote that was asked for did not come', market, stkcode, error);
+  }
+}
 
 export const getHKExchangeRate = (market?: string) => hongKongRateOf(CacheStore.data.hkExchangeRate, market);
 
@@ -153,8 +168,7 @@ export function startStores(): void {
   ];
   const isWanted = () => isTradeDay(CacheStore.data.tradeCalendar, firmToday());
   followDayLists({ clock: systemClock, now: () => firmClock.now(), isWanted, lists });
-  // whoever has turned live quotes off has none here, either
-  if (host.prefs.getPref('isWatchQuote')['isWatchQuote'] === false) quoteWatch.destroy();
+  if (!isWatching()) quoteWatch.destroy();
   AppDispatcher.register(({ action }) => {
     if (action.type !== Events.SetWatchQuote) return;
     if (action['isWatchQuote']) quoteWatch.restore();

@@ -20,6 +20,7 @@ import { reaction } from 'mobx';
 import { balanceOf, balances } from '../../lists/page/list-host';
 import {
   ask,
+  askWithoutLive,
   etfChannel,
   etfPanelStore,
   etfProfits,
@@ -120,6 +121,7 @@ export function followWindow(): DisposableStore {
             (fault) => quickOrder.onQuoteFault(fault),
           ),
         );
+        void askWithoutLive(stock);
       },
       { fireImmediately: true },
     ),
