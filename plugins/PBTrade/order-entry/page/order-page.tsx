@@ -115,9 +115,12 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
 
 /**
  * Forms with rows of their own, which would cover others or what is said below the button: a second row of tabs and some
- * figures, and the contracts.
+ * figures, the contracts, and what an issuer takes.
  */
-const taller: Readonly<Partial<Record<BusinessType, number>>> = { instr_sti: 64, instr_contract: 32 };
+const taller: Readonly<Partial<Record<BusinessType, number>>> = {
+  ...{ instr_sti: 64, instr_contract: 32 },
+  ...{ fund_redemption: 48, multi_fund_redemption: 48 },
+};
 
 /** Whether a tab has its place on this page, or leads to the page of its menu. */
 const isHere = ({ type, forms }: OrderTab, { panels = {} }: OrderPageParts) => forms.length > 0 || type in panels;

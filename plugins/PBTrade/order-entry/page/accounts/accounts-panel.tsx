@@ -190,7 +190,8 @@ const Totals = observer(function Totals({ available, order }: TotalsProps) {
       <span>
         可用合计 <b>{formatMoneyDefault(available, 2)}</b>
       </span>
-      {order && (
+      {/* what a basket of shares or a pledge costs isn't nothing, but not told */}
+      {order && (told.money > 0 || !told.qty) && (
         <span>
           {order.business.moneyLabel ?? (isSale ? '预计金额' : '预计占用')} <b>{formatMoneyDefault(told.money, 2)}</b>
         </span>
