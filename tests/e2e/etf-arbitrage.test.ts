@@ -285,22 +285,28 @@ it('what a page says of instructions is done with those of the books, and its se
 });
 
 it('who turns live quotes off or on in the settings of the window does so for these pages, too', async () => {
+  await main.getByRole('tab', { name: 'ETF套利' }).dispatchEvent('click');
   const view = await until('the view', () => main.frames().find((frame) => frame.url().includes('ETFArbitrage')));
   const watch = (isWatching: boolean) =>
     main.evaluate(`import('@ob/renderer').then(({ host }) => {
       host.prefs.savePart('isWatchQuote', ['isWatchQuote'], ${isWatching});
     })`);
+  const exported = view.getByRole('dialog', { name: '导出' });
+  if (await exported.count()) await exported.press('Escape');
+  const form = view.getByRole('region', { name: '快速下单' });
+  const choose = async (code: string) => {
+    const field = form.getByLabel('证券代码', { exact: true });
+    await field.fill(code);
+    await field.press('Enter');
+    await form.getByText(code, { exact: true }).waitFor();
+    await until(`the price of ${code}`, () => form.getByLabel('价格', { exact: true }).inputValue());
+  };
+  await choose('510010');
   const off = view.getByLabel('五档行情').getByText('行情订阅已关闭');
   await watch(false);
   await off.waitFor();
   // what is chosen then can be ordered all the same: its price is asked for once
-  const field = (name: string) => view.getByLabel('快速下单').getByLabel(name, { exact: true });
-  const before = await field('价格').inputValue();
-  const exported = view.getByRole('dialog', { name: '导出' });
-  if (await exported.count()) await exported.press('Escape');
-  await field('证券代码').fill(WIDE_FUND);
-  await field('证券代码').press('Enter');
-  await until('its price', async () => ![before, ''].includes(await field('价格').inputValue()));
+  await choose(WIDE_FUND);
   await off.waitFor();
   await watch(true);
   await off.waitFor({ state: 'detached' });
