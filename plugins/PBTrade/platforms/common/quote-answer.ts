@@ -37,6 +37,8 @@ export interface Quote {
   readonly isAskedFirst?: boolean;
   /** He wants none of it: there is nothing to be tried. */
   readonly isRefused?: boolean;
+  /** What the question leaves out of how it is settled, by title. */
+  readonly hidden?: readonly string[];
   readonly details: readonly Detail[];
 }
 

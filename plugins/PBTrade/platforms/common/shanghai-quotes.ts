@@ -60,7 +60,8 @@ const offered = [
 export function clickedQuote(row: TradeRow): Quote {
   const price = textOf(row['netpriceflag']) === netpriceflag.netprice ? 'netprice' : 'price';
   return {
-    ...{ ...common, stkcode: textOf(row['stkcode']), stkname: textOf(row['stkname']), details: [orderNumber] },
+    ...{ ...common, stkcode: textOf(row['stkcode']), stkname: textOf(row['stkname']) },
+    ...{ hidden: ['结算方式', '结算周期'], details: [orderNumber] },
     sides: offered.flatMap(({ prefix, opType }) => {
       const [ordersno, most] = [row[`${prefix}ordersno`], numberOf(row[`${prefix}qty`])];
       return ordersno ? [answering(opType, ordersno, { price: numberOf(row[prefix + price]), most })] : [];
@@ -81,6 +82,7 @@ export function mergedQuote(row: TradeRow): Quote {
     ...{ stkcode: textOf(row['stock_code']), stkname: textOf(row['stock_name']) },
     sides: [answering(opType, row['cbpconfer_id'], { price: numberOf(row['income_price']), most })],
     terms: { fixincomeType: FixedIncomeType.merge, settle_type, settle_period: settle_type },
+    hidden: ['结算周期'],
     details: [
       { title: '中间交易商', value: () => textOf(row['quotingparty_name']) },
       { title: '中间交易员', value: () => textOf(row['oppo_trader_id']) },

@@ -7,13 +7,12 @@ import { type PlatformDesk, platformForms } from '../common/platform-orders';
 import { AgreedTools, agreedParts } from './agreed-parts';
 import { counterparty } from './counterparty';
 import { declare } from './declare';
-import { QuoteDesk, quoteTabs } from './quote-desk';
+import { choosesSettlement, QuoteDesk, quoteTabs } from './quote-desk';
 
 const desk: PlatformDesk = {
-  ...{ cache: tradeCacheStore, declare, counterparty },
+  ...{ cache: tradeCacheStore, declare, counterparty, choosesSettlement },
   unitOf: (market, stkcode, tradingtype) => priceUnits.getFixedIncomePriceUnit(market, stkcode, tradingtype),
   text: (dictionary, code) => systemDict[dictionary][code] ?? '',
-  choosesSettlement: () => CacheStore.sysParamValue(SYS_PARAMS.SETTLE_TYPE_CONTROL_SWITCH) === '1',
   hasMinimumDeals: () => CacheStore.sysParamValue(SYS_PARAMS.SZBOND_THIRD_RULE) === '1',
 };
 

@@ -1,5 +1,14 @@
-import { firmToday, User } from '@ob/renderer';
-import { type BusinessType, inTheEnd, type ListPage, numberOf, opTypeConst, systemClock, textOf } from '@ob/trade';
+import { CacheStore, firmToday, User } from '@ob/renderer';
+import {
+  type BusinessType,
+  inTheEnd,
+  type ListPage,
+  numberOf,
+  opTypeConst,
+  SYS_PARAMS,
+  systemClock,
+  textOf,
+} from '@ob/trade';
 import {
   type ControlProps,
   confirm,
@@ -60,14 +69,17 @@ const quoteHost: Omit<QuoteHost, 'answer'> = {
 
 const sent = new SentAnswers(doubtsOfToday('QuoteAnswer'), firmToday);
 
+export const choosesSettlement = (): boolean => CacheStore.sysParamValue(SYS_PARAMS.SETTLE_TYPE_CONTROL_SWITCH) === '1';
+
 /** Gives what became of it, or nothing when the user has changed his mind. */
 async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   const ask = (message: string) => confirm({ title: '提示', message });
   const begun = await beginAnswer({ sent, ask, instructions: instructionsOfToday, clock: systemClock }, quote);
   if (!begun) return undefined;
   const answer = new QuoteAnswer(quote, answerHost);
-  const { platform, name, label, isRefused = false } = quote;
-  const details = [accruedInterest(tradeCacheStore), ...settlement(rowHost.dict), ...quote.details];
+  const { platform, name, label, isRefused = false, hidden = [] } = quote;
+  const settled = choosesSettlement() ? settlement(rowHost.dict).filter(({ title }) => !hidden.includes(title)) : [];
+  const details = [accruedInterest(tradeCacheStore), ...settled, ...quote.details];
   if (quote.isAskedFirst && !(await isMeant(answer))) return undefined;
   const outcome = await openQuestion({
     ...{

@@ -169,7 +169,7 @@ simulatePages('quotes page', async (world) => {
       await pass(between(600, 3000));
       const text = textOf(asked);
       if (question() !== asked || /试算中/.test(text)) continue;
-      if (isLast && tab.endsWith('平台') && !isDeclared && !text.includes('结算方式'))
+      if (isLast && tab === '深圳固收平台' && !isDeclared && !text.includes('结算方式'))
         faults.push(`${asks} doesn't say how it is settled`);
       const isMeant =
         canAgree(asked) &&
