@@ -5,7 +5,9 @@ import { read, utils } from '@e965/xlsx';
 import type { Frame, Locator } from 'playwright-core';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { add, mul, round, sub } from '../../base/core/common/decimal';
+import { READING } from '../../base/core/common/presses';
 import type { TradeRow } from '../../base/core/common/trade/row';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { momentOfProfit } from '../../practice/common/etf-arbitrage';
 import { constituentsOf, unitsOf, WIDE_FUND } from '../../practice/common/funds';
 import type { Securities } from '../../practice/common/securities';
@@ -56,6 +58,26 @@ const account = () => practice.exchange.accounts.get(1001)!;
 const held = (stkcode: string) =>
   [...account().holdings.values()].find((row) => row.stkcode === stkcode && !row.schemeid)?.stkholdqty ?? 0;
 const cash = () => Number(account().assetRow()['ext_fund_balance']);
+
+it('who orders, waits for the question and presses Enter again just when it comes has not answered it', async () => {
+  const before = practice.exchange.instrs.size;
+  await main.getByRole('tab', { name: 'ETF套利' }).click();
+  const view = await until('the view', () => main.frames().find((frame) => frame.url().includes('ETFArbitrage')));
+  await openFund(view, '510010');
+  const form = view.getByLabel('快速下单');
+  await until('its price', () => form.getByLabel('价格', { exact: true }).inputValue());
+  await form.getByLabel('数量', { exact: true }).fill('1000');
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.QUERY_QUOTE, ms: 1500 });
+  await press(main, 'Enter', 'Enter');
+  const question = main.getByRole('dialog', { name: '下单确认' });
+  await expect.poll(() => question.count(), { interval: 10, timeout: 10_000 }).toBe(1);
+  await press(main, 'Enter');
+  await main.getByText('刚才的操作未执行').waitFor();
+  await main.waitForTimeout(READING);
+  expect([await question.count(), practice.exchange.instrs.size]).toEqual([1, before]);
+  await press(main, 'Escape');
+  await question.waitFor({ state: 'detached' });
+});
 
 it('a basket is bought, made into its ETF and sold for the profit that was shown, less fees and changed prices', async () => {
   const { securities, prices, exchange } = practice;

@@ -172,10 +172,9 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: D
   if (!isAside) {
     asking.set(layer, box);
     coverAim();
-    // what follows from a press is awaited; where that took long, its user may have pressed again just now
+    // what follows from a press, here or in a view, is awaited; where that took long, its user may have pressed again just now
     const at = performance.now();
-    // of a click in a view nothing is heard here
-    const isLate = at - doneAt >= READING && !document.activeElement?.matches('iframe');
+    const isLate = at - Math.max(doneAt, enteredAt) >= READING;
     change = { at: isTyping ? at : isLate ? at - READING + STOPPING : never, isOver: false };
   }
   return toDisposable(() => {
