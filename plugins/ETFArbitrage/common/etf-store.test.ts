@@ -1,4 +1,4 @@
-import { ManualClock, type Stock, type TradeRow, toDisposable } from '@ob/trade';
+import { ManualClock, QuoteWatch, type Stock, type TradeRow, toDisposable } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { EtfChannel } from './etf-channel';
 import { EtfStore } from './etf-store';
@@ -125,4 +125,28 @@ it('what fails is tried again once in ten seconds, however often it was asked fo
   asked.length = 0;
   await clock.advanceAsync(20_000);
   expect(asked.sort()).toEqual([90230, 90230, 922013, 922013]);
+});
+
+it('who has no live quotes and comes back to a security finds its price, though nobody has traded it since', async () => {
+  const { store, clock } = open();
+  const watch = new QuoteWatch({
+    ...{ clock, quotes: store.quotes, unsubscribeDelay: () => 0, isPolling: () => false, queryQuote: async () => [] },
+    live: { sub: async () => ({ subId: '' }), unsub() {} },
+    futures: { follow: () => toDisposable(() => {}) },
+  });
+  watch.destroy();
+  const quote = { market: '1', stkcode: '510050', time: '20260610113000000', lastprice: 2.5, maxrisevalue: 2.75 };
+  for (const visit of ['first', 'second']) {
+    const heard: unknown[] = [];
+    const following = watch.follow(
+      quote,
+      ({ maxrisevalue }) => heard.push(maxrisevalue),
+      () => {},
+    );
+    await clock.advanceAsync(100);
+    store.takeLatest('1', '510050', quote);
+    expect(heard, visit).toEqual([2.75]);
+    await clock.advanceAsync(60_000);
+    following.dispose();
+  }
 });

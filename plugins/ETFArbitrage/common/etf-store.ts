@@ -185,6 +185,12 @@ export class EtfStore {
     this.quotes.update(market, stkcode, quote);
   }
 
+  /** One that was asked for where no live ones come. As new as the one before will do: nothing has been traded since. */
+  takeLatest(market: string, stkcode: string, quote: TradeRow): void {
+    if (this.getStock(market, stkcode)?.isOld) this.quotes.follow(market, stkcode, false);
+    this.updateStock(market, stkcode, quote);
+  }
+
   onQuote(listener: (quote: CachedQuote) => void): Disposable {
     return this.quotes.onQuote(listener);
   }

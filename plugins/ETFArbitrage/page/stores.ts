@@ -92,7 +92,8 @@ export async function askWithoutLive({ market, stkcode }: { market: string; stkc
   if (isWatching()) return;
   try {
     const quotes = await api.queryQuote([{ market, stkcode }]);
-    for (const quote of quotes) etfStore.updateStock(textOf(quote['market']), textOf(quote['stkcode']), quote);
+    if (isWatching()) return;
+    for (const quote of quotes) etfStore.takeLatest(textOf(quote['market']), textOf(quote['stkcode']), quote);
   } catch (error) {
     processLog.warn('[ETF套利] the quote that was asked for did not come', market, stkcode, error);
   }
