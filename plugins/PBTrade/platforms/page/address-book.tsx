@@ -53,8 +53,11 @@ export function PartnerInput({ side, ...field }: PartnerInputProps) {
     else setPartners(data);
   };
   const take = (partner: TradeRow) => {
+    const { ordered = '' } = side;
+    const isMeant = ['', textOf(partner['agency_no'])].includes(ordered);
+    const taken = Object.entries(known).filter(([name]) => isMeant || name === field.name);
     flushSync(() => {
-      side.take(Object.fromEntries(Object.entries(known).map(([name, of]) => [name, textOf(partner[of])])));
+      side.take(Object.fromEntries(taken.map(([name, of]) => [name, textOf(partner[of])])));
       setPartners(undefined);
     });
     box.current?.querySelector('input')?.select();

@@ -11,7 +11,13 @@ vi.mock('../../platforms/page/change', () => ({}));
 vi.mock('../../data/page/trade-data', () => ({
   ask: async () => ({
     errcode: 0,
-    data: [{ tradercode: 'W001', tradername: '周岚', memberid: '9001', membername: '江海证券自营' }],
+    data: [
+      {
+        ...{ tradercode: 'W001', tradername: '周岚', memberid: '9001', membername: '江海证券自营' },
+        // as the address book has him
+        ...{ trader_id: 'W001', agency_no: '9001', partyName: '江海证券自营' },
+      },
+    ],
   }),
 }));
 
@@ -38,8 +44,15 @@ test.each([
       field.dispatchEvent(new Event('input', { bubbles: true }));
     });
   };
+  const values = () => [...place.querySelectorAll('input')].map(({ value }) => value);
   await type('W00');
   await type('W001');
-  expect([...place.querySelectorAll('input')].map(({ value }) => value)).toEqual(told);
+  expect(values()).toEqual(told);
+  await act(async () => form.look({ ...row, [F.FN_KID]: '2' }));
+  await act(async () => form.look(row));
+  expect(values()).toEqual(['', named, '']);
+  await act(async () => place.querySelector<HTMLElement>('[title="从通讯录选择"]')!.click());
+  await act(async () => document.querySelector<HTMLElement>('[role="menuitem"]')!.click());
+  expect(values()).toEqual(told);
   await act(async () => root.unmount());
 });
