@@ -39,7 +39,12 @@ export const noted = (text: unknown, order: Pick<EtfOrder, 'etfcode' | 'profit_s
   OriParamValue.setVal(textOf(text) || '{}', OriParamValue.Module.ETFArbitrage, noteOf(order));
 
 /** One security for one account. */
-export function inputOf(cache: Pick<RulesCache, 'stock'>, order: EtfOrder, asset: Account): OrderInput {
+export function inputOf(
+  cache: Pick<RulesCache, 'stock'>,
+  order: EtfOrder,
+  asset: Account,
+  latest: TradeRow = {},
+): OrderInput {
   const { market, stkcode, bsflag, price, num } = order;
   const { stktype = '' } = cache.stock(market, stkcode) ?? {};
   const text = (field: string, other: string) => textOf(order[field]) || other;
@@ -49,7 +54,9 @@ export function inputOf(cache: Pick<RulesCache, 'stock'>, order: EtfOrder, asset
     ...{ opType: text('opType', opTypeConst.Buy), priceMode: text('priceMode', PriceMode.LIMIT_PRICE) },
     priceType: text('priceType', PriceType.LAST_PRICE),
     ...{ priceTypeSH: text('priceTypeSH', ''), priceTypeSZ: text('priceTypeSZ', '') },
-    ...{ raiseLimitPrice: numberOf(order['raiseLimitPrice']), downLimitPrice: numberOf(order['downLimitPrice']) },
+    // a page without live quotes that was left open has those of the day before
+    raiseLimitPrice: numberOf(latest['maxrisevalue']) || numberOf(order['raiseLimitPrice']),
+    downLimitPrice: numberOf(latest['maxdownvalue']) || numberOf(order['downLimitPrice']),
     funds: [{ asset }],
   };
 }

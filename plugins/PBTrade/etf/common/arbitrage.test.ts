@@ -13,6 +13,7 @@ import type { RulesCache } from '../../rules/common/order-form';
 import {
   basketFault,
   basketShares,
+  inputOf,
   instructionsOf,
   issueInput,
   moneyIn,
@@ -247,4 +248,15 @@ test('who creates an ETF without its basket is told that he pays for what is mis
     '',
     '',
   ]);
+});
+
+test("an order at the market's price goes by today's limits, not by those of a page that was left open overnight", () => {
+  const order = { projectid: 1, market: '1', stkcode: '510300', bsflag: '0B', etfcode: '', profit_sno: '', num: '100' };
+  const seen = { ...order, price: '4.4', priceMode: '1', raiseLimitPrice: 4.4, downLimitPrice: 3.6 };
+  const limits = (latest?: TradeRow) => {
+    const { raiseLimitPrice, downLimitPrice } = inputOf({ stock: () => undefined }, seen, {} as Account, latest);
+    return [raiseLimitPrice, downLimitPrice];
+  };
+  expect(limits({ maxrisevalue: '4.2', maxdownvalue: '3.4' })).toEqual([4.2, 3.4]);
+  expect(limits()).toEqual([4.4, 3.6]);
 });

@@ -158,15 +158,15 @@ export async function orderStock(order: EtfOrder, left: Left, silence: Silence):
   const { market, stkcode, bsflag } = order;
   const asset = accountOf(order.projectid);
   // its limits and last price are what the rules hold the order against
-  const quote = tradeRequestService.queryQuote([{ market, stkcode }]).catch(() => undefined);
+  const quote = tradeRequestService.queryQuote([{ market, stkcode }]).catch(() => []);
   // who borrows reads how much he can
   const pledge = bsflag === bsFlagConst.ZHG && orderRulesRegistry.bond.pledge.load();
-  await asked('下单', Promise.all([load([order]), quote, pledge]));
+  const [, [latest]] = await asked('下单', Promise.all([load([order]), quote, pledge]));
   const security = cache.stock(market, stkcode);
   const about = { market, stktype: security?.stktype ?? '', stkBlock: Object(security)['stkblock'], bsflag };
   const rules = getSDK(orderRulesRegistry, cache, { ...about, projectid: asset.projectid })?.sdk;
   if (!security || !rules) throw new Refusal('请输入正确的代码');
-  const input = inputOf(cache, order, asset);
+  const input = inputOf(cache, order, asset, latest);
   const { result, shouldDoOrder, errMsg } = rules.validate(input);
   if (!result && !shouldDoOrder) throw new Refusal(errMsg);
   const datas = rules.calcOrderData(input);
