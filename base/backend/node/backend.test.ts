@@ -72,12 +72,12 @@ async function orderOnABadLine(): Promise<void> {
       market: '1',
       stkcode: '600000',
       bsflag: '0B',
-      pricemode: '1',
-      price: 0,
+      pricemode: '3',
+      realpricetype: 'M',
       instrqty: 100,
     };
     const instrstk = toDataset([...Object.keys(row), 'ori_paramvalue'], [[...Object.values(row), mark]]);
-    return { instrtype: '1', instrstk };
+    return { instrtype: '1', instrsubtype: '1', instrstk };
   };
   const place = async (mark: string, timeout: number) => {
     const { errcode } = await backend.api.callLBMAsync(PB_LBM.INSTR_ORDER_MULTI, paramsOf(mark), { timeout });
