@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import { NOT_SENT, type TradeRow } from '@ob/trade';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, sendOrderBy, signedForWatched } from '../../confirm-popups/page/send-order';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -23,7 +23,7 @@ export function sendIntention(store: Intention): SendOrder {
     async send(one) {
       // its manager may have changed his mind while the user signed, and not everybody is asked after that
       const fault = (one.datas ?? []).map(faultOf).find(Boolean);
-      return fault ? [{ errcode: -1, errmsg: fault }] : rules.instrOrderMulti(one);
+      return fault ? [{ errcode: NOT_SENT, errmsg: fault, isUnsent: true }] : rules.instrOrderMulti(one);
     },
   });
 }
