@@ -21,6 +21,7 @@ import {
   withTime,
 } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
+import { dayIn } from './ama/digit-date';
 import type { BookScreen, PanelSettings } from './panel-settings';
 import { type PlainTrade, plainTrades } from './trades';
 
@@ -465,10 +466,4 @@ export class Level2PanelStore implements Disposable {
 function dayOf(time: number): number {
   const date = new Date(time);
   return (date.getFullYear() * 100 + date.getMonth() + 1) * 100 + date.getDate();
-}
-
-/** Of a date with its time; 0 for a time of day alone. */
-function dayIn(time: unknown): number {
-  const digits = textOf(time);
-  return digits.length < 14 ? 0 : Number(digits.slice(0, 8));
 }

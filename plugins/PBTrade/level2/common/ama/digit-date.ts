@@ -7,3 +7,9 @@ export function parseDigitDate(value: unknown) {
   const str = digits && text;
   return { ...parts, str, date: digits ? date : new Date(Number.NaN), dateStr: () => str };
 }
+
+/** Of a date with its time; 0 for a time of day alone. */
+export function dayIn(time: unknown): number {
+  const digits = textOf(time);
+  return digits.length < 14 ? 0 : Number(digits.slice(0, 8));
+}

@@ -4,7 +4,7 @@ import { type Clock, isRecord, processLog, quoteSubKeys, type TradeRow, textOf }
 import { levelChanges } from '../book-changes';
 import { keyOf, nextReceipt } from '../feed';
 import type { Kind, SubCounter } from '../sub-counter';
-import { parseDigitDate } from './digit-date';
+import { dayIn, parseDigitDate } from './digit-date';
 
 // What the add-on says of single trades and books becomes what is shown. Its fields keep their names.
 
@@ -153,7 +153,7 @@ function told(record: TradeRow, fields: readonly string[]): TradeRow {
  */
 function withTrade(trades: readonly Level2Trade[], trade: Level2Trade): readonly Level2Trade[] {
   const newest = trades.at(-1);
-  const [day, known] = [dayOf(trade.TransactTime), dayOf(newest?.TransactTime)];
+  const [day, known] = [dayIn(trade.TransactTime), dayIn(newest?.TransactTime)];
   if (!newest || (known && day > known)) return [trade];
   if (day && day < known) return trades;
   if (Number(trade.no) > Number(newest.no)) return [...trades, trade];
@@ -178,12 +178,6 @@ function sideOf(record: TradeRow): string {
   if (side !== 'N') return side;
   const later = Number(record['BidApplSeqNum']) - Number(record['OfferApplSeqNum']);
   return later > 0 ? 'B' : later < 0 ? 'S' : 'N';
-}
-
-/** '' for a time of day alone. */
-function dayOf(time: unknown): string {
-  const digits = textOf(time);
-  return digits.length < 14 ? '' : digits.slice(0, 8);
 }
 
 function shortTime(record: TradeRow): string {
