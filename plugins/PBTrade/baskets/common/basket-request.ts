@@ -5,6 +5,7 @@ import {
   PBDicts as F,
   OriParamValue,
   opTypeConst,
+  outcomeIn,
   outcomesIn,
   PriceMode,
   processLog,
@@ -129,8 +130,7 @@ export async function sendLines(
   requestOf: (line: TradeRow) => InstrOrderRequest,
 ): Promise<RowOutcome[]> {
   const sent = (lines as readonly BasketLine[]).map(async (line) => {
-    const unknown = () =>
-      line.shares.map((row): RowOutcome => ({ row, state: 'unknown', reason: '没有应答，请以最新指令为准' }));
+    const unknown = () => line.shares.map((row) => outcomeIn(row, undefined));
     try {
       const [answer] = await host.send(requestOf(line));
       return answer ? outcomesIn(line.shares, answer) : unknown();

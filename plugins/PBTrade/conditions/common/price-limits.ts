@@ -1,5 +1,5 @@
-import { businessProps, Deci, isHKMarket, numberOf, PriceMode, type TradeCache } from '@ob/trade';
-import { beyondLimit } from '../../confirm-popups/common/price-fault';
+import { businessProps, isHKMarket, numberOf, PriceMode, type TradeCache } from '@ob/trade';
+import { beyondLimit, isWhole } from '../../confirm-popups/common/price-fault';
 import type { ConditionRow } from './condition-row';
 
 const NAMED = 3;
@@ -37,6 +37,3 @@ function quantityFault(cache: Cache, { market, stkcode, bsflag, qty: text }: Con
   if (qty < minbuyqty) return `数量${qty}低于最小交易数量${minbuyqty}`;
   return isWhole(qty, buyunit) ? '' : `数量${qty}不是${buyunit}的整数倍`;
 }
-
-const isWhole = (value: number, unit: number) =>
-  !(unit > 0) || Number.isInteger(new Deci(value).div(unit).round(8).toNumber());

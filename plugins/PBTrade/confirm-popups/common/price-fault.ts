@@ -18,9 +18,9 @@ export function priceFault(cache: Pick<TradeCache, 'stock' | 'quote'>, row: Trad
   const [market, stkcode, price] = [textOf(row['market']), textOf(row['stkcode']), numberOf(row['price'])];
   if (beyondLimit(cache, market, stkcode, price)) return `指定价格超过涨跌停, ${ASK}`;
   const tick = step || numberOf(cache.stock(market, stkcode)?.priceunit) || 0;
-  return tick > 0 && !isWhole(price, tick) ? `价格不符合最小变动单位, ${ASK}` : '';
+  return !isWhole(price, tick) ? `价格不符合最小变动单位, ${ASK}` : '';
 }
 
-function isWhole(price: number, tick: number): boolean {
-  return Number.isInteger(new Deci(price).div(tick).round(8).toNumber());
-}
+/** Of a price or a quantity: whether it is in whole units, as far as there are any. */
+export const isWhole = (value: number, unit: number): boolean =>
+  !(unit > 0) || Number.isInteger(new Deci(value).div(unit).round(8).toNumber());

@@ -4,6 +4,7 @@ import {
   type Clock,
   concurrency,
   type LbmAnswer,
+  outcomeIn,
   outcomesIn,
   processLog,
   type RowOutcome,
@@ -17,7 +18,6 @@ import { PLACED } from './placed-before';
 const AT_ONCE = 50;
 /** Milliseconds for which outcomes are gathered. */
 const TOGETHER = 300;
-const UNKNOWN = '没有应答，请以最新指令为准';
 
 /**
  * One request a row, and one for all rows of a basket, a few dozen at once. Each row gets its outcome, whatever becomes of
@@ -66,11 +66,11 @@ export async function sendImported(
       const requests = parts.map((part) => together(part.map(requestOf)));
       const answers = (await Promise.all(requests.map((request) => host.send(request)))).map(([answer]) => answer);
       return parts.flatMap((part, at) =>
-        answers[at] ? outcomesIn(part, answers[at]) : part.map((row) => ({ row, state: 'unknown', reason: UNKNOWN })),
+        answers[at] ? outcomesIn(part, answers[at]) : part.map((row) => outcomeIn(row, undefined)),
       );
     } catch (error) {
       processLog.error('[sendImported] it is unknown whether these rows went out', group, error);
-      return group.map((row) => ({ row, state: 'unknown', reason: UNKNOWN }));
+      return group.map((row) => outcomeIn(row, undefined));
     }
   };
   const tasks = [...groups.values()].map((group) => async () => told(await send(group)));

@@ -9,7 +9,7 @@ import {
   match_type_const,
   numberOf,
   opTypeConst,
-  outcomesIn,
+  outcomeIn,
   processLog,
   type RowOutcome,
   raceTimeout,
@@ -137,12 +137,11 @@ export async function releaseAll(host: ReleaseHost, chosen: readonly TradeRow[])
 
 async function release({ cache, rules }: ReleaseHost, row: TradeRow): Promise<RowOutcome> {
   if (row['shouldDoOrder'] === false) return { row, state: 'kept', reason: textOf(row[F.FN_REMARK]) };
-  const unknown: RowOutcome = { row, state: 'unknown', reason: '没有应答，请以最新指令为准' };
   try {
     const [answer] = await rules.instrOrder(releaseOrderOf(row, cache.getMatchByInstrkid(row[F.FN_KID])), true);
-    return (answer && outcomesIn([row], answer)[0]) ?? unknown;
+    return outcomeIn(row, answer);
   } catch (error) {
     processLog.error('[releaseAll] it is unknown whether this went out', row, error);
-    return unknown;
+    return outcomeIn(row, undefined);
   }
 }
