@@ -389,7 +389,7 @@ export class AutoAddOrderService implements Disposable {
       isAtMarket && !keepsOwn
         ? this.worstPrice(instr, isProtected)
         : priceAtSending(cache, instr, { priceMode: textOf(pricemode), priceType });
-    const price = found.price && withinManagers(managersPrice(this.host.cache, instr), found.price, instr);
+    const price = found.price && withinManagers(managersPrice(cache, instr), found.price, instr);
     // a price that its manager has named is no matter of the market
     return price === found.price ? found : { ...found, price, doubt: '' };
   }

@@ -52,9 +52,12 @@ export function askedPrice(row: TradeRow): string {
 export const askedQuantity = (row: TradeRow): number =>
   (operationOf(row) === operation.Order && notOrdered(row)) || numberOf(row[F.FN_INSTRQTY]) || 0;
 
-/** The same as it reads. Some are for an amount. */
+/** Of a fund's purchase, or of a loan that is paid back, where there is no number. 0 for all else. */
+export const askedAmount = (row: TradeRow): number => (quantityOfInstr(row) ? 0 : amountOfInstr(row));
+
+/** What it is for, as it reads. */
 export function askedFor(row: TradeRow): string {
-  const amount = quantityOfInstr(row) ? 0 : amountOfInstr(row);
+  const amount = askedAmount(row);
   return amount ? `${formatMoneyDefault(amount, 2)}元` : formatQty(askedQuantity(row));
 }
 

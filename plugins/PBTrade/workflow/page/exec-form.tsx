@@ -1,7 +1,6 @@
 import type { CachedQuote } from '@ob/trade';
 import {
   ApproveResult,
-  amountOfInstr,
   calcMinUtil,
   chasedItems,
   decimalsOfPrice,
@@ -13,7 +12,6 @@ import {
   numberOf,
   opTypeConst,
   priceDecimals,
-  quantityOfInstr,
   READING,
   systemClock,
   type TradeRow,
@@ -42,7 +40,7 @@ import {
 import { execFieldsOf } from '../common/exec-types';
 import type { InHand } from '../common/in-sight';
 import { repoRateWarning } from '../common/repo-rate-warning';
-import { askedOfWhole, askedText } from '../common/what-is-asked';
+import { askedAmount, askedOfWhole, askedText } from '../common/what-is-asked';
 import { answerWithConfirm, executeOf } from './approve-instructions';
 import { OtherSide } from './other-side';
 import './exec-form.css';
@@ -125,8 +123,7 @@ export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
     onChange: (value: string) => form.setInstrValue(name, value),
   });
   const quantity = fieldOf(F.FN_INSTRQTY, '执行数量', isQtyCanModify(row) && isWaiting);
-  // of a fund's purchase and of a loan that is paid back there is no number
-  const amount = quantityOfInstr(row) ? 0 : amountOfInstr(row);
+  const amount = askedAmount(row);
   const countOf = (field: string) => formatQty(numberOf(row[field]) || 0);
   return (
     <section className="exec-form" aria-label="指令执行">
