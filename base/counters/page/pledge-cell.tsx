@@ -32,7 +32,7 @@ function PledgeCell({ contract }: { contract: TradeRow }) {
 
 function PledgeLibraryInfoPopup({ bonds, anchor }: { bonds: readonly TradeRow[]; anchor: Element | null }) {
   return (
-    <Floating anchor={anchor} gap={5} className="pledged-bonds pledge-library">
+    <Floating anchor={anchor} gap={5} className="pledge-library">
       <b>质押库信息({bonds.length})</b>
       <PledgedTable bonds={bonds} />
     </Floating>

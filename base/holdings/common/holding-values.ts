@@ -214,8 +214,9 @@ export class HoldingValues {
       const bond = this.cache.bond(market, stkcode) as TradeRow | undefined;
       return [key, ...valuations.map((name) => textOf(bond?.[name]))].join();
     });
-    if (told.join() === this.lastBonds) return;
-    this.lastBonds = told.join();
+    const now = told.join();
+    if (now === this.lastBonds) return;
+    this.lastBonds = now;
     this.revalue(bonds.flatMap(([, rows]) => [...rows]));
   }
 

@@ -1,9 +1,9 @@
 import {
   type Account,
   add,
+  balanceForBuying,
   businessProps,
   div,
-  PBDicts as F,
   type LbmAnswer,
   MainFlag,
   moneyForBuying,
@@ -61,7 +61,7 @@ function rowsByCard(input: OrderInput, rowsOf: (input: OrderInput) => OrderRow[]
 
 /** The same account as if it had only so much to spend. */
 function withMoney(asset: Account, money: number): Account {
-  const field = asset.isCreditAsset() ? F.FN_ASSURE_ENBUY_BALANCE : F.FN_T1INSASSETAVL;
+  const field = balanceForBuying(asset);
   return Object.create(asset, { detail: { value: { ...asset.detail, [field]: money } } });
 }
 
