@@ -105,4 +105,5 @@ export { playSound } from './sounds';
 export { startTaskWorkers } from './task-workers';
 export { userLogs } from './user-logs';
 export { openViewPage, type ViewPage } from './view-page';
+export { isWatchingQuotes } from './watching-quotes';
 export { prefetchWebPages, webTerminal } from './web-terminal';

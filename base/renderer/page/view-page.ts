@@ -46,6 +46,7 @@ import { LoadingPage } from './main/plugin-pages';
 import { offerMarket } from './market';
 import { serverClock } from './server-clock';
 import { leaveWakingPresses } from './waking-presses';
+import { isWatchingQuotes } from './watching-quotes';
 
 /** The line from a view to its window. */
 export interface ViewPage {
@@ -53,8 +54,6 @@ export interface ViewPage {
 }
 
 const nothing = () => {};
-/** Whether the user wants live quotes. */
-const WATCH = 'isWatchQuote';
 
 const { basePbtrade, cacheAssetsUpdate, loginFinish, loginSuccess, securitiesRenewed } = MSG_EVENTS;
 const { settingsRenewed, sysParamsLoaded } = MSG_EVENTS;
@@ -168,9 +167,8 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   keepGridColumns(host.storage, user);
   // these are set in the window's dialog. Keys of before would do here what they don't mean any more
   config.onChange(({ key }) => {
-    if (key.startsWith(settingsKey(null, WATCH))) {
-      const isWatchQuote = host.prefs.getPref(WATCH)[WATCH] !== false;
-      AppDispatcher.handleViewAction({ type: Events.SetWatchQuote, isWatchQuote });
+    if (key.startsWith(settingsKey(null, 'isWatchQuote'))) {
+      AppDispatcher.handleViewAction({ type: Events.SetWatchQuote, isWatchQuote: isWatchingQuotes() });
     }
     if (key.startsWith(settingsKey(null, 'pbtradeshortcuts'))) {
       AppDispatcher.handleViewAction({ type: Events.SetPBTradeShortcuts });

@@ -5,7 +5,7 @@ import {
   Events,
   firmClock,
   firmToday,
-  host,
+  isWatchingQuotes,
   localRecords,
   logTopicFilterSet,
   openViewPage,
@@ -84,15 +84,12 @@ export const quoteWatch = new QuoteWatch({
   isPolling: () => false,
 });
 
-/** Whoever has turned live quotes off has none here, either. */
-const isWatching = () => host.prefs.getPref('isWatchQuote')['isWatchQuote'] !== false;
-
 /** One quote for who has no live ones: an order at the market's price goes out at the day's limit, which nothing else tells. */
 export async function askWithoutLive({ market, stkcode }: { market: string; stkcode: string }): Promise<void> {
-  if (isWatching()) return;
+  if (isWatchingQuotes()) return;
   try {
     const quotes = await api.queryQuote([{ market, stkcode }]);
-    if (isWatching()) return;
+    if (isWatchingQuotes()) return;
     for (const quote of quotes) etfStore.takeLatest(textOf(quote['market']), textOf(quote['stkcode']), quote);
   } catch (error) {
     processLog.warn('[ETF套利] the quote that was asked for did not come', market, stkcode, error);
@@ -169,7 +166,8 @@ export function startStores(): void {
   ];
   const isWanted = () => isTradeDay(CacheStore.data.tradeCalendar, firmToday());
   followDayLists({ clock: systemClock, now: () => firmClock.now(), isWanted, lists });
-  if (!isWatching()) quoteWatch.destroy();
+  // whoever has turned live quotes off has none here, either
+  if (!isWatchingQuotes()) quoteWatch.destroy();
   AppDispatcher.register(({ action }) => {
     if (action.type !== Events.SetWatchQuote) return;
     if (action['isWatchQuote']) quoteWatch.restore();

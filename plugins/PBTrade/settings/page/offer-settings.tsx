@@ -2,6 +2,7 @@ import {
   AppDispatcher,
   Events,
   host,
+  isWatchingQuotes,
   MsgManager,
   PB_MENU,
   PopupSettingsPanel,
@@ -25,7 +26,7 @@ import { AlgoDefaults } from './algo-defaults';
 import { AvailableCheckSettings } from './available-check-settings';
 import { ListSettings } from './list-settings';
 import { OrderSplitSettings } from './order-split-settings';
-import { isWatchingQuotes, QuoteDefaults, QuoteShortcuts } from './quote-settings';
+import { QuoteDefaults, QuoteShortcuts } from './quote-settings';
 import { ShortcutSettings } from './shortcut-settings';
 import './settings.css';
 

@@ -1,4 +1,4 @@
-import { AppDispatcher, Events, host } from '@ob/renderer';
+import { AppDispatcher, Events, host, isWatchingQuotes } from '@ob/renderer';
 import { recordsIn, textOf } from '@ob/trade';
 import { FormRow, Select, Switch } from '@ob/ui';
 import { useState } from 'react';
@@ -21,10 +21,6 @@ export function QuoteShortcuts() {
   );
 }
 
-const WATCH = 'isWatchQuote';
-/** Users who don't want any have the trading screens without live quotes. */
-export const isWatchingQuotes = () => host.prefs.getPref(WATCH)[WATCH] !== false;
-
 /** What the quote screens begin with. */
 export function QuoteDefaults() {
   const [isWatching, setWatching] = useState(isWatchingQuotes);
@@ -37,7 +33,7 @@ export function QuoteDefaults() {
           checked={isWatching}
           onChange={(isWatchQuote) => {
             setWatching(isWatchQuote);
-            host.prefs.savePart(WATCH, [WATCH], isWatchQuote);
+            host.prefs.savePart('isWatchQuote', ['isWatchQuote'], isWatchQuote);
             AppDispatcher.handleViewAction({ type: Events.SetWatchQuote, isWatchQuote });
           }}
         />

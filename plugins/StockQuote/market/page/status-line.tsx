@@ -1,4 +1,4 @@
-import { AppDispatcher, Events, host, useActions } from '@ob/renderer';
+import { AppDispatcher, Events, host, isWatchingQuotes, useActions } from '@ob/renderer';
 import { openStockDetail, type QuotedStock } from '@ob/trade';
 import { classes, priceLook } from '@ob/ui';
 import { useState } from 'react';
@@ -8,8 +8,6 @@ import { signed } from '../../side/common/signed';
 import { useQuote } from '../../side/page/use-quote';
 import { indices, shanghai, shenzhen } from '../common/indices';
 import './status-line.css';
-
-const WATCH = 'isWatchQuote';
 
 function Watched({ stock, caption }: { stock: QuotedStock; caption: string }) {
   const { quote, failure } = useQuote(stock.market, stock.code);
@@ -24,7 +22,7 @@ function Watched({ stock, caption }: { stock: QuotedStock; caption: string }) {
 
 /** How both exchanges stand. Leads to the whole market. */
 function IndexFigures() {
-  const [isWatching, setWatching] = useState(() => host.prefs.getPref(WATCH)[WATCH] !== false);
+  const [isWatching, setWatching] = useState(isWatchingQuotes);
   useActions(({ type, isWatchQuote }) => {
     if (type === Events.SetWatchQuote) setWatching(Boolean(isWatchQuote));
   });
