@@ -1,14 +1,4 @@
-import {
-  CoProgressStatus,
-  inTurn,
-  numberOf,
-  outcomesIn,
-  type RowOutcome,
-  SequencerByKey,
-  sleep,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { CoProgressStatus, inTurn, numberOf, outcomeIn, SequencerByKey, sleep, type TradeRow, textOf } from '@ob/trade';
 import {
   type ConditionCommand,
   conditionChange,
@@ -227,7 +217,7 @@ export class TaskSending extends RowSending implements FileSender {
       if (!isShown()) await whenCurrent();
       return isShown() ? succeeded(row) : unknown(row);
     }
-    const [{ state, reason }] = outcomesIn([params], known) as [RowOutcome];
+    const { state, reason } = outcomeIn(params, known);
     return state === 'done' ? succeeded(row) : failed(row, whyNot(known, reason), codeOf(known, errorName));
   }
 

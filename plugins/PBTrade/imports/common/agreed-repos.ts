@@ -11,7 +11,7 @@ import {
   type LbmAnswer,
   marketType,
   numberOf,
-  outcomesIn,
+  outcomeIn,
   type RowOutcome,
   type TradeRow,
   textOf,
@@ -384,8 +384,7 @@ export type NoteDeclared = (contract: TradeRow, caption: string, outcome: Promis
 export function sendNoted(row: TradeRow, note: NoteDeclared): Promise<readonly LbmAnswer[]> {
   const answering = sendRepo(row);
   const { contract } = row['declaration'] as Declared;
-  const unheard = (): RowOutcome => ({ row, state: 'unknown', reason: '' });
-  const outcome = () => answering.then(([answer]) => (answer ? outcomesIn([row], answer)[0]! : unheard()), unheard);
+  const outcome = () => answering.catch(() => []).then(([answer]) => outcomeIn(row, answer));
   if (contract && !row['isTrial']) note(contract, textOf(row['caption']), outcome());
   return answering;
 }

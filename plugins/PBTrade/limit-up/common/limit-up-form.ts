@@ -11,7 +11,7 @@ import {
   limitUpConditions,
   limitUpQueues,
   marketType,
-  outcomesIn,
+  outcomeIn,
   PriceMode,
   PriceType,
   type RowOutcome,
@@ -191,7 +191,7 @@ export class LimitUpTradeStore {
   async doOrder(): Promise<void> {
     const { checked: sent, formData } = this;
     const request = limitUpRequest(sent, this.host);
-    const [outcome] = outcomesIn([request], await this.host.manageConditionOrder(request)) as [RowOutcome];
+    const outcome = outcomeIn(request, await this.host.manageConditionOrder(request));
     // another amount that was typed meanwhile is the next one's
     const { amt, avl_percent } = formData.values;
     const isAsSent = amt === sent.amt && avl_percent === sent.avl_percent;

@@ -1,4 +1,4 @@
-import { CacheStore, firmToday, User } from '@ob/renderer';
+import { CacheStore, firmToday } from '@ob/renderer';
 import {
   type BusinessType,
   inTheEnd,
@@ -24,6 +24,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { tradedAccounts } from '../../data/page/traded-accounts';
 import { instructionsOfToday } from '../../data/page/use-instructions';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import type { RowOutcome } from '../../order-entry/common/contracts';
@@ -58,11 +59,7 @@ const answerHost: AnswerHost = {
 
 const quoteHost: Omit<QuoteHost, 'answer'> = {
   ...{ ask, clock: systemClock, dict: rowHost.dict },
-  accounts() {
-    const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
-    const own = tradeCacheStore.getAsset() as unknown as readonly QuoteAccount[];
-    return own.filter((account) => canAnswer(account) && mayTrade.has(textOf(account.projectid)));
-  },
+  accounts: () => tradedAccounts().filter(canAnswer) as unknown as readonly QuoteAccount[],
   search: (text, admits) => searchSecurities(text, { admits }),
   lacksRow: () => toast({ type: 'warning', content: '请先选中一条行情' }),
 };
