@@ -1,3 +1,4 @@
+import { daysBetween } from '../../core/common/calendar';
 import { isRecord, textOf } from '../../core/common/trade/row';
 
 // What charts draw. Times have 17 digits, yyyyMMddHHmmssSSS: more than a number keeps, but as texts they stand in order.
@@ -77,15 +78,12 @@ export interface Joined<T> {
 /** What of a time two have in common when they are the same one. */
 type SpanOf = (time: string) => string | number;
 const moment: SpanOf = (time) => time;
-const DAY = 86_400_000;
+/** From which weeks are counted. */
+const MONDAY = '20240101';
 /** The bar of a week or month that isn't over has the time of its latest day. */
 const spans: Readonly<Record<string, SpanOf>> = {
   day: (time) => time.slice(0, 8),
-  // days are counted from a Thursday on
-  week(time) {
-    const [year, month, day] = [time.slice(0, 4), time.slice(4, 6), time.slice(6, 8)].map(Number);
-    return Math.floor((Date.UTC(year!, month! - 1, day) / DAY + 3) / 7);
-  },
+  week: (time) => Math.floor(daysBetween(MONDAY, time.slice(0, 8)) / 7),
   month: (time) => time.slice(0, 6),
 };
 export const spanOf = (period = ''): SpanOf => spans[period] ?? moment;
