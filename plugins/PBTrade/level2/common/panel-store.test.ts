@@ -10,6 +10,7 @@ const other = { market: '0', stkcode: '000002', name: '地产' };
 /** 10.00 and 10.01 yuan, 5 and 3 lots. */
 const body = { TradePx: 10_010_000, bidPrice: [10_000_000], bidOrderQty: [50_000], offerPrice: [10_010_000] };
 const book = { ...body, offerOrderQty: [30_000], HighPx: 10_100_000, LowPx: 9_900_000, PrevClosePx: 10_000_000 };
+const madeAt = (day: number, hour: number) => ({ _FETimestamp: new Date(2027, 0, day, hour).getTime() });
 
 /** What was promised has come. */
 async function settle(clock: ManualClock) {
@@ -160,8 +161,7 @@ test('the next day has figures, limits and trades of its own', async () => {
   const { store, hub, clock, quotes, answers } = open();
   store.initPbStock(bank);
   await settle(clock);
-  const at = (day: number, hour: number) => ({ _FETimestamp: new Date(2027, 0, day, hour).getTime() });
-  hub.book('000001', { ...book, ...at(4, 14) });
+  hub.book('000001', { ...book, ...madeAt(4, 14) });
   hub.trades('000001', [{ no: 1, TradePrice: 10_000_000, TradeQty: 100, TradeBSFlag: 'B' }]);
   clock.advance(100);
   const tell = (quote: object) => {
@@ -171,7 +171,7 @@ test('the next day has figures, limits and trades of its own', async () => {
   expect([store.figures.high, store.figures.maxrisevalue, store.picture.trades.length, quotes.size]).toEqual([
     ...[10.2, 11, 1, 0],
   ]);
-  hub.book('000001', { PrevClosePx: 10_010_000, ...at(5, 9) });
+  hub.book('000001', { PrevClosePx: 10_010_000, ...madeAt(5, 9) });
   clock.advance(100);
   await settle(clock);
   expect(store.figures).toEqual({ maxrisevalue: 0, maxdownvalue: 0, high: 0, low: 0, open: 0, close: 10.01 });
@@ -194,8 +194,7 @@ test.each([
   const { store, hub, clock } = open();
   store.initPbStock(bank);
   await settle(clock);
-  const at = (day: number, hour: number) => ({ _FETimestamp: new Date(2027, 0, day, hour).getTime() });
-  hub.book('000001', { ...book, ...at(4, 14) });
+  hub.book('000001', { ...book, ...madeAt(4, 14) });
   hub.trades('000001', [{ no: 1, TradePrice: 10_000_000, TradeQty: 100, TradeBSFlag: 'B' }]);
   clock.advance(100);
   expect(store.picture.trades).toHaveLength(1);
@@ -204,7 +203,7 @@ test.each([
     store.initPbStock(bank);
     await settle(clock);
   } else store.updateStockByQuote({ ...level1, time: 20270105091500000 });
-  hub.book('000001', { ...book, ...at(5, 9) });
+  hub.book('000001', { ...book, ...madeAt(5, 9) });
   clock.advance(100);
   expect(store.picture.trades).toEqual([]);
 });
