@@ -78,26 +78,30 @@ test('only what was refused goes out again, and nothing after its user has left'
   ]);
 });
 
+/** What goes out of a file with one cell, and what is wrong with it. */
+async function sendCell(text: string, column: { fieldname: string; displayname: string }, input: LbminField) {
+  const sent: unknown[] = [];
+  const spec = importOf('a', { callid: 7 }, [column], {
+    ...{ dicts, inputs: [input], isLeft: () => false },
+    async call(_funcid, params) {
+      sent.push(params[column.fieldname]);
+      return { errcode: 0, errmsg: '', data: [] };
+    },
+  });
+  const rows = new ImportRows(spec);
+  rows.read([{ name: '', headers: [column.displayname], rows: [{ [column.displayname]: text }] }]);
+  await rows.send([]);
+  return [sent, rows.rows[0]?.[RESULT] ?? ''];
+}
+
 test.each([
   ['5', '2', [], '占比“5”没有百分号，请写成“5%”'],
   ['5%', '2', ['0.05'], ''],
   ['0.05', '2', ['0.05'], ''],
   ['130', '0', ['130'], ''],
 ])('a share of %s in percents, which the firm keeps by %s digits less', async (text, scale, taken, fault) => {
-  const sent: unknown[] = [];
   const share: LbminField = { ...inputs[0]!, ctrlstyles: { scale, suffixmsg: '%' } };
-  const column = { fieldname: 'share', displayname: '占比' };
-  const spec = importOf('a', { callid: 7 }, [column], {
-    ...{ dicts, inputs: [share], isLeft: () => false },
-    async call(_funcid, params) {
-      sent.push(params['share']);
-      return { errcode: 0, errmsg: '', data: [] };
-    },
-  });
-  const rows = new ImportRows(spec);
-  rows.read([{ name: '', headers: ['占比'], rows: [{ 占比: text }] }]);
-  await rows.send([]);
-  expect([sent, rows.rows[0]?.[RESULT] ?? '']).toEqual([taken, fault]);
+  expect(await sendCell(text, { fieldname: 'share', displayname: '占比' }, share)).toEqual([taken, fault]);
 });
 
 test.each([
@@ -105,17 +109,6 @@ test.each([
   ['2,1', ['1,2'], ''],
   ['一号，三号', [], '产品“一号，三号”中的“三号”不存在'],
 ])('of several products that are named %s', async (text, taken, fault) => {
-  const sent: unknown[] = [];
   const column = { fieldname: 'funds', displayname: '产品', dictitem: '1|一号;2|二号' };
-  const spec = importOf('a', { callid: 7 }, [column], {
-    ...{ dicts, inputs: [{ paramname: 'funds', ctrltype: '5' }], isLeft: () => false },
-    async call(_funcid, params) {
-      sent.push(params['funds']);
-      return { errcode: 0, errmsg: '', data: [] };
-    },
-  });
-  const rows = new ImportRows(spec);
-  rows.read([{ name: '', headers: ['产品'], rows: [{ 产品: text }] }]);
-  await rows.send([]);
-  expect([sent, rows.rows[0]?.[RESULT] ?? '']).toEqual([taken, fault]);
+  expect(await sendCell(text, column, { paramname: 'funds', ctrltype: '5' })).toEqual([taken, fault]);
 });
