@@ -87,6 +87,7 @@ const looks: Readonly<Record<string, string>> = {
   [F.FN_NETASSET]: 'data',
   [F.FN_EX_FUNDACCT]: 'gray',
 };
+const numbers = new Set([...columns, ...balancesOfCards].flatMap(({ title, dataType }) => (dataType ? [title] : [])));
 
 export const AccountGrid = extendConfig()({
   dataForRow: (row, _index, grid) => {
@@ -119,12 +120,7 @@ export const AccountGrid = extendConfig()({
     if (label === ORDERED) return row['isOver'] ? 'error-info' : row[ORDERED] === '—' ? 'gray' : 'highlight';
     if (label === agency.title) return row[label] === '正常' ? 'gray' : 'error-info';
     if (label === F.FN_EX_ACCOUNT_STATUS) return row[label] === '已激活' ? 'gray' : 'error-info';
-    return (
-      looks[label] ??
-      ([...columns, ...balancesOfCards].some(({ title, dataType }) => title === label && dataType)
-        ? 'data'
-        : 'text-left')
-    );
+    return looks[label] ?? (numbers.has(label) ? 'data' : 'text-left');
   },
 });
 
