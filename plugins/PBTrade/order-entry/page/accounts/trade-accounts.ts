@@ -32,6 +32,7 @@ import { tellOfCompliance } from '../../../confirm-popups/page/compliance-popups
 import { FundActivePopup } from '../../../confirm-popups/page/fund-active-popup';
 import type { Asset } from '../../../data/common/account';
 import { tradeCacheStore } from '../../../data/page/trade-data';
+import { tradedAccounts } from '../../../data/page/traded-accounts';
 import type { SelectedAccount, ShareholderCard } from '../../../rules/common/order-form';
 import {
   ALL_ACCOUNTS,
@@ -281,11 +282,8 @@ export class TradeAccounts implements AccountSelection, Disposable {
   }
 
   private load(ownOf = (_ids: readonly string[]) => this.own): void {
-    const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
     const { serving = forShares, admits = () => true, cardsOf } = this.options;
-    const able = tradeCacheStore
-      .getAsset()
-      .filter((account) => serving.includes(account.busiflag) && mayTrade.has(idOf(account)) && admits(account));
+    const able = tradedAccounts().filter((account) => serving.includes(account.busiflag) && admits(account));
     const own = ownOf(able.map(idOf));
     runInAction(() => {
       this.own = own;
