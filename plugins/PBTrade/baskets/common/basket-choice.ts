@@ -79,7 +79,11 @@ export function basketPriceText(values: BasketValues): string {
     const told = Object.entries({ 沪: priceTypeSH, 深: priceTypeSZ, 北: priceTypeNT });
     return [mode, ...told.map(([market, type = '']) => `${market}:${types![type] ?? '-'}`)].join(' ');
   }
-  const moved = `${Number(priceDiff) > 0 ? '+' : ''}${priceDiff}${priceDiffType === price_diff_type.Ratio ? '%' : '元'}`;
+  const size = `${priceDiff.replace('-', '')}${priceDiffType === price_diff_type.Ratio ? '%' : '元'}`;
+  // an offset goes the way of the order
+  const [bought, sold] = priceDiff.startsWith('-') ? [`-${size}`, `+${size}`] : [`+${size}`, `-${size}`];
+  const isSale = values.opType === opTypeConst.Sale || values.opType === opTypeConst.MarginSale;
+  const moved = isTransfer(values) ? `买入${bought} 卖出${sold}` : isSale ? sold : bought;
   return [mode, types![priceType ?? ''], priceDiff && moved].filter(Boolean).join(' ');
 }
 
