@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ManualClock } from './clock';
-import { followDayLists } from './day-lists';
+import { followDayLists, reckonedDay } from './day-lists';
 
 async function pass(clock: ManualClock, minutes: number): Promise<void> {
   for (let minute = 0; minute < minutes; minute++) {
@@ -60,4 +60,14 @@ test('who has left his terminal on over the weekend gets Monday’s lists once t
   clock.advance(8.5 * 3_600_000);
   await pass(clock, 10);
   expect(asked).toEqual(['08:45']);
+});
+
+test.each([
+  ['is old when a night has passed, though the firm has published nothing yet', [9, 18, 0], [10, 8, 30], false],
+  ['is old when the firm has published its day', [10, 8, 30], [10, 8, 50], false],
+  ['holds in a session of the night', [9, 23, 59], [10, 0, 1], true],
+] as const)('what was reckoned %s', (_what, before, now, holds) => {
+  const at = ([day, hour, minute]: readonly [number, number, number]) =>
+    reckonedDay(new Date(2026, 5, day, hour, minute).getTime());
+  expect(at(before) === at(now)).toBe(holds);
 });

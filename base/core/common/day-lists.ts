@@ -7,6 +7,8 @@ import { processLog } from './process-log';
 const EVERY = 60_000;
 /** What the firm publishes for a day is there by then, before anybody trades: 8:45, in ms. */
 const PUBLISHED = 8.75 * 3_600_000;
+/** Sessions of the night are over by then, and nobody has come to work: 4:00, in ms. */
+const NIGHT_ENDS = 4 * 3_600_000;
 
 /** Until what didn't come is asked for again, in ms: at first, as a computer that wakes up has no line yet, and at last. */
 const SOON = 60_000;
@@ -19,6 +21,10 @@ export type Renew = () => Promise<unknown>;
 
 /** The last day of which the firm has published what holds on it, as yyyyMMdd: in the early morning that is yesterday. */
 export const publishedDay = (now: number): string => formatDate('yyyyMMdd', new Date(now - PUBLISHED));
+
+/** Of two moments that give the same, what was reckoned at one holds at the other: no night, and no new day's data lies between them. */
+export const reckonedDay = (now: number): string =>
+  `${formatDate('yyyyMMdd', new Date(now - NIGHT_ENDS))} ${publishedDay(now)}`;
 
 export interface DayListsHost {
   readonly clock: Pick<Clock, 'every' | 'passed'>;

@@ -37,7 +37,7 @@ export interface SendOrderHost {
   checksOf?(row: TradeRow): string | undefined;
   /** A row as its business sends it. Without: as single securities are sent. */
   requestOf?(row: TradeRow, wishes: RequestWishes): InstrOrderRequest;
-  /** The day for which prices, limits and funds are known by now. */
+  /** Another one than before once a night has passed, or the firm has published its day: what was reckoned is old then. */
   day?(): string;
   /** Why nothing can go out any more, or ''. Asked after the yes, and before the last look at what may be there already. */
   faultNow?(): Promise<string>;

@@ -1,5 +1,5 @@
 import { AppDispatcher, api, CacheStore, firmClock, host, User } from '@ob/renderer';
-import { ActionTypes, type Doubt, eitherDoubt, LangUtil, publishedDay, systemClock, type TradeRow } from '@ob/trade';
+import { ActionTypes, type Doubt, eitherDoubt, LangUtil, reckonedDay, systemClock, type TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { unheardConditions } from '../../conditions/page/unheard-conditions';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -53,7 +53,7 @@ export const askedIn =
 /** What a confirmation would have said. */
 export const hint = (content: string) => void toast({ type: 'warning', content, duration: 8000 });
 
-const published = () => publishedDay(firmClock.now());
+const reckoned = () => reckonedDay(firmClock.now());
 
 /** The way of all orders. Who asks something else before them changes `entry` and `confirm`. */
 export const orderHost: SendOrderHost = {
@@ -63,7 +63,7 @@ export const orderHost: SendOrderHost = {
   trace: (rows) => recordComplianceTrace(compliance, rows),
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
   confirm: askedIn(Config.pageConf.stockDoOrder),
-  day: published,
+  day: reckoned,
   accountOf({ projectid }) {
     const { fundname, projectname } = accountNames(tradeCacheStore, projectid);
     return [fundname, projectname].filter(Boolean).join('/');
@@ -103,7 +103,7 @@ const withAllColumns = (entry: PopupConfig) =>
 
 /** For what no compliance service has a say in. */
 export const withoutCompliance: Pick<SendOrderHost, 'day' | 'hint' | 'sent' | 'trace' | 'checkCompliance'> = {
-  ...{ day: published, hint, sent: orderHost.sent, trace() {} },
+  ...{ day: reckoned, hint, sent: orderHost.sent, trace() {} },
   checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
 };
 

@@ -115,7 +115,7 @@ export interface DeclaredQuestion {
 }
 
 export interface DeclaredHost extends PriceHost {
-  /** The day for which prices and terms are known by now. */
+  /** Another one once prices and terms from before are old. */
   day?(): string;
   readonly rules: { readonly bond: BondRules };
   search(text: string, admits: (security: Security) => boolean): OrderSearch;
