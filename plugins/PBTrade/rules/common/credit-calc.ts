@@ -3,6 +3,7 @@ import {
   accountBusiFlag,
   add,
   bsFlagConst,
+  type CachedQuote,
   CashType,
   calcBuyAvl,
   calcMinUtil,
@@ -16,6 +17,7 @@ import {
   getStkcodeMarketKeyID,
   isInstrFinalState,
   isRecord,
+  lastPrice,
   mul,
   type Numeric,
   numberOf,
@@ -234,7 +236,8 @@ export function openReturns(cache: InstrCache, isBuy = true): OpenReturn[] {
 /** What one of those that are sold brings at least. One without a price brings what the market pays. */
 function broughtBy(cache: InstrCache, instr: TradeRow): number {
   const [market, stkcode] = [textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE])];
-  const price = numberOf(instr[F.FN_INSTRPRICE]) || numberOf(cache.quote(market, stkcode)?.lastprice) || 0;
+  const quote = cache.quote(market, stkcode) as CachedQuote | undefined;
+  const price = numberOf(instr[F.FN_INSTRPRICE]) || (quote ? lastPrice(quote) : 0);
   return dirtyPrice(cache, market, stkcode, price);
 }
 

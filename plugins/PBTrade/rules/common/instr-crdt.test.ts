@@ -302,14 +302,15 @@ describe('a loan is repaid once', () => {
   const selling = (over: TradeRow = {}) =>
     returning({ bsflag: bsFlagConst.MQHK, stkcode: '600010', instrqty: 200, matchqty: 50, instrprice: 10, ...over });
   const left = (instrs: TradeRow[], over: OrderInput = {}) => {
-    const cache = creditCache({ contracts, instrs, prices: { '600010': 8 } });
+    const quote = (_market: string, stkcode: string) => ({ lastprice: 0, closeprice: stkcode === '600010' ? 8 : 0 });
+    const cache = { ...creditCache({ contracts, instrs }), quote };
     return testRules({ ...world, cache }).rules.crdt.calcNumMoneyAvail(order({ opType: 'ContractSale', ...over }))
       .numAvail;
   };
   test.each<[string, TradeRow[], number]>([
     ['nothing is under way', [], 400],
     ['any security is being sold for it', [selling()], 200],
-    ['at the price of the market', [selling({ instrprice: 0, instrqty: 250 })], 200],
+    ['at the price of the market, which hasn’t traded it yet', [selling({ instrprice: 0, instrqty: 250 })], 200],
     ['more than enough is being sold', [selling({ instrqty: 900 })], 0],
     [
       'another account sells, or the sale has ended',
