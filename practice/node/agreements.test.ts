@@ -267,6 +267,9 @@ test('a bond is borrowed against a pledge, given back, and the loan of it renewe
   const rest = (await trader.ask(PB_LBM.QUERY_CONTRACT_PLEDGE_BOND_INFO, info)) as TradeRow[];
   expect(rest.map(({ stkid, impawnqty }) => [stkid, impawnqty])).toContainEqual(['148304SZ', '300']);
   expect(rest.find(({ stkid }) => stkid === first!['stkid'])).toMatchObject({ impawnqty: '600' });
+  const { instrsno } = firm.rowsOf('instr', OWN).at(-1)!;
+  const told = (await trader.ask(PB_LBM.QUERY_PLEDGED_BOND, { instrsno })) as TradeRow[];
+  expect(told.map(({ impawn_bs }) => impawn_bs)).toEqual(['1', '2']);
 
   const past = running('0', 'DA', 'past');
   expect(await lend(past, 'DF', 'BLF')).toBe('');

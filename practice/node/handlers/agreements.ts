@@ -5,6 +5,7 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import type { Declaration } from '../../common/agreements/agreements';
 import type { Pledged } from '../../common/agreements/contracts';
 import { loanQuote, repoQuotes } from '../../common/agreements/quotes';
+import { letterOf } from '../../common/agreements/terms';
 import { stkidOf } from '../../common/bonds/terms';
 import { hasProject, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, refuse, texts } from '../calls';
@@ -60,9 +61,11 @@ export const agreementHandlers: Handlers = {
     const instrsno = numberOf(params['instrsno']);
     const instr = [...exchange.instrs.values()].find((one) => one.instrsno === instrsno && own.has(one.projectid));
     const bonds = (instr?.['impawn_list'] ?? []) as TradeRow[];
-    return {
-      sets: [bonds.map(({ impawnqty, impawnamt, ...bond }) => ({ ...bond, instrqty: impawnqty, instramt: impawnamt }))],
-    };
+    const rows = bonds.map(({ impawnqty: instrqty, impawnamt: instramt, impawn_bs, ...bond }) => ({
+      ...{ ...bond, instrqty, instramt },
+      ...(impawn_bs !== undefined && { impawn_bs: letterOf(impawn_bs) }),
+    }));
+    return { sets: [rows] };
   },
 
   [PB_LBM.QUERY_CONTRACT_PLEDGE_BOND_INFO]({ params, session }, { exchange }) {
