@@ -4,6 +4,8 @@ import { securityOf } from '../../../../base/core/common/trade/security.testing'
 import { rowsToObjects } from '../../../../base/schema/common/convert';
 import {
   etfRow,
+  indexAction,
+  indexInfo,
   madeSince,
   memberHeaders,
   memberImport,
@@ -55,6 +57,12 @@ test.each([
   ['1', ['', '127005', '100'], ['127005', '', '无法识别证券信息，请确认证券代码及市场信息']],
 ])('a basket of kind %s reads %j from a sheet', (righttype, line, told) => {
   expect(read(righttype, [line])).toEqual([told]);
+});
+
+test('a template that gets another name keeps the remark that somebody else has written for it', () => {
+  const template = { indexid: '7', indexname: '甲', righttype: '1', remark: '季度调仓', caltype: '2' };
+  const { remark, caltype } = indexInfo({ ...template, indexname: '乙' }, indexAction.modify, 1);
+  expect([remark, caltype]).toEqual(['季度调仓', '2']);
 });
 
 test('a security that stands in a sheet twice is named', () => {

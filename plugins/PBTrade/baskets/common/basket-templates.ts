@@ -110,15 +110,15 @@ export function etfList({ source, actions, open }: TemplateListHost): ListDescri
   };
 }
 
-/** Makes, changes or deletes a template; not what is in it. */
+/** Makes, changes or deletes a template; not what is in it. What nobody can change here stays as the firm has it. */
 export function indexInfo(
-  { indexid = '', indexname, righttype }: TradeRow,
+  { indexid = '', indexname, righttype, lastdate = '', opendate = '', remark = '', caltype = '0' }: TradeRow,
   action: (typeof indexAction)[keyof typeof indexAction],
   createoperid: unknown,
 ): TradeRow {
   return {
-    ...{ indexid, indexname, righttype, indextype: '1', sharetype: OWN, lastdate: '', opendate: '' },
-    ...{ createoperid, remark: '', action, caltype: '0' },
+    ...{ indexid, indexname, righttype, indextype: '1', sharetype: OWN, lastdate, opendate },
+    ...{ createoperid, remark, action, caltype },
   };
 }
 

@@ -168,8 +168,10 @@ class TemplateEditor {
     if (!indexid || this.known !== this.mark) {
       const action = indexid ? indexAction.modify : indexAction.create;
       this.saved = '';
-      const info = indexInfo({ indexid, indexname, righttype }, action, User.PB_USERINFO.uid);
-      const before = new Set(tradeCacheStore.getBasketInfo().map((one) => textOf(one['indexid'])));
+      const templates = new Map(tradeCacheStore.getBasketInfo().map((one) => [textOf(one['indexid']), one]));
+      const known = templates.get(indexid);
+      const info = indexInfo({ ...known, indexid, indexname, righttype }, action, User.PB_USERINFO.uid);
+      const before = new Set(templates.keys());
       const { errcode, errmsg, data } = await basketTemplateCache.createIndexInfo(info);
       if (!indexid && errcode === TIMED_OUT) this.before ??= before;
       const made = indexid ? undefined : this.madeUnheard;
