@@ -89,8 +89,7 @@ export function InstrDetail({ row: given, inHand }: { row: TradeRow; inHand?: In
   useInstructions([kid]);
   const row = tradeCacheStore.getInstr(kid) ?? given;
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
-  // several bonds have no price together
-  const { quote, fault } = useQuote(market, isMultiPledgedBond(stkcode) ? '' : stkcode);
+  const { quote, fault } = useQuote(market, stkcode);
   const money = useSyncExternalStore(followAccounts, () => moneyFor(row));
   const held = useSyncExternalStore(followAccounts, () => heldOf(row));
   const price = numberOf(row[F.FN_INSTRPRICE]);
@@ -182,7 +181,8 @@ export function useQuote(market: string, stkcode: string): { quote: CachedQuote 
   const [known, setKnown] = useState<{ of: string; quote?: CachedQuote; fault: string }>({ of: '', fault: '' });
   const of = `${market}:${stkcode}`;
   useEffect(() => {
-    if (!stkcode) return;
+    // several bonds have no price together
+    if (!stkcode || isMultiPledgedBond(stkcode)) return;
     const watch = quoteWatch.follow(
       { market, stkcode },
       (quote) => setKnown({ of, quote, fault: '' }),
