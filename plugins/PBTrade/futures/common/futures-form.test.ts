@@ -124,6 +124,14 @@ describe('what the account can do', () => {
   });
 });
 
+test('a contract of which no quote has come isn’t opened at the market, as if it took no margin', async () => {
+  order.form.set({ stock: meal, opType: f.MRKC, priceMode: MARKET_PRICE, num: '1' });
+  expect(await order.form.submit()).toBe(false);
+  expect([send.mock.calls.length, order.form.errorMsg]).toEqual([0, expect.stringContaining('没有行情')]);
+  choose(meal, { opType: f.MRKC, priceMode: MARKET_PRICE });
+  expect(await order.form.submit()).toBe(true);
+});
+
 test('which lots one holding has that is closed says nothing of the next contract', () => {
   const holding = { projectid: 1, market: 'H', stkcode: steel.stkcode, direction: 'B', t0stkavl: 2 };
   expect(order.takeHolding({ ...holding, t0stkavl_ft_yd_qty: 2 })).toBe('');
@@ -164,6 +172,7 @@ test('what is closed goes out at the other side’s price of that moment, and sa
   expect(prices.warningOf(row!)).toContain('行情中断');
   now = undefined;
   expect([prices.applied(row!)['price'], prices.warningOf(row!)]).toEqual([3501, expect.stringContaining('暂无行情')]);
+  expect([row!, { ...row, price: 0 }].map((one) => prices.faultOf(prices.applied(one)) !== '')).toEqual([false, true]);
 });
 
 test('prices of a list are here when each contract has one, and missing when one has none', async () => {

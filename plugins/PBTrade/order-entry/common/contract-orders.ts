@@ -9,7 +9,6 @@ import {
   GSDT_DIRECTIONCTRL,
   numberOf,
   opTypeConst,
-  PriceMode,
   storeEvent,
   toDisposable,
 } from '@ob/trade';
@@ -90,8 +89,6 @@ export const contracts: OrderBusiness = {
     cashType: returnedCash(order),
     ...(areChosen(order) && { specifyContractList: contractsOf(order)?.selected ?? [] }),
     ...(creditOf(order) && { counted: creditOf(order)!.returns.amounts }),
-    // an algorithm that may pay any price is reckoned at the last one
-    ...(order.algorithm?.selectStore?.priceMode === PriceMode.ANY_PRICE && { priceMode: PriceMode.ANY_PRICE }),
   }),
   events: [storeEvent.CalcCreditContractChange, storeEvent.CalcOrderChange, storeEvent.CalcMatchChange],
   watch,

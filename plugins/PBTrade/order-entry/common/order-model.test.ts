@@ -58,7 +58,7 @@ let clock: ManualClock;
 let tell: (quote: CachedQuote) => void;
 let fail: (fault: string) => void;
 let accounts: ReturnType<typeof account>[];
-let held: { stkholdqty: number }[] = [];
+let held: { stkholdqty: number; t0stkavl?: number }[] = [];
 let lent = 0;
 const news = new Emitter<string>();
 const ticked = new Emitter<void>();
@@ -73,7 +73,7 @@ function open(
   const cache = {
     stock: (market: string, code: string) => securities.find((one) => one.market === market && one.stkcode === code),
     asset: (id: unknown) => accounts.find(({ asset }) => asset.projectid === id)?.asset,
-    holding: () => undefined,
+    holding: () => held[0],
     bond: () => undefined,
     quote: () => undefined,
     getCreditCashPublicByMarketCode: () => ({ enable_qty: lent }),
@@ -155,6 +155,24 @@ test('a rebalancing that is sent goes by what is held then, not by the part that
   held = [];
   expect(send.mock.calls[0]![0].datas).toMatchObject([{ qty: 100 }]);
 });
+
+test.each<[string, object, AlgoSelection | undefined]>([
+  ['at the market', { priceMode: MARKET_PRICE }, undefined],
+  ['by an algorithm', {}, { selectType: 'QXAlgo', selectStore: { priceMode: PriceMode.ANY_PRICE }, isQXAlgo: true }],
+])(
+  'who rebalances to a part of his assets %s sells nothing while there is no quote',
+  async (_how, choice, algorithm) => {
+    accounts = [account(1)];
+    Object.assign(accounts[0]!.asset.detail, { netasset: 1_000_000 });
+    held = [{ stkholdqty: 400, t0stkavl: 400 }];
+    const model = open(aShares, {}, algorithm);
+    model.form.set({ stock: shenzhen, opType: opTypeConst.Transfer, ...choice });
+    model.form.set({ numType: '3', num: '10' });
+    expect(await model.form.submit()).toBe(false);
+    held = [];
+    expect([send.mock.calls.length, model.form.errorMsg]).toEqual([0, expect.stringContaining('没有行情')]);
+  },
+);
 
 test('what others place while its user is asked who approves it counts as placed since a rebalancing was reckoned', async () => {
   const model = open();

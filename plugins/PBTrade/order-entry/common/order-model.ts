@@ -112,6 +112,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const { market = '', stkcode = '', name: stkName = '', stktype: stkType = '' } = stock || {};
     return {
       ...{ ...values, market, stkcode, stkName, stkType, price: price === '' ? '' : numberOf(price) },
+      priceMode: this.priceMode,
       ...{ raiseLimitPrice: this.quote?.maxrisevalue, downLimitPrice: this.quote?.maxdownvalue },
       ...{ ...this.business.flags(this), funds: this.funds, paramStore: this.algorithm },
       isFixedPriceMode: this.business.isFixedPriceMode ?? false,

@@ -31,7 +31,7 @@ import type { InstrOrderRequest } from './instr-requests';
 import { InstrRules } from './instr-rules';
 import type { Availability, OrderInput, OrderRow } from './order-form';
 import { numbersOf } from './order-quantities';
-import { accountRemark, unknownLimit } from './order-remarks';
+import { accountRemark, costRemark, unknownLimit } from './order-remarks';
 import { OrderRulesBase, type RulesHost } from './order-rules-base';
 import type { Check } from './stock-checks';
 
@@ -213,9 +213,11 @@ class FuturesFormRules extends OrderRulesBase {
   }
 
   override calcOrderData(input: FuturesOrderInput): OrderRow[] {
-    const isBarred = ({ projectid }: TradeRow) => accountRemark(this.host.cache.asset(projectid)) !== '';
     const { datas } = this.futures.calcOrderData(input);
-    return datas.map((row) => (isBarred(row) ? { ...row, isHasError: true } : row)) as OrderRow[];
+    return (datas as OrderRow[]).map((row) => {
+      const refusal = accountRemark(this.host.cache.asset(row.projectid)) || costRemark(row);
+      return refusal ? { ...row, remark: refusal, isHasError: true } : row;
+    });
   }
 
   /** Of one account: what several can do together says nothing of each. Four buttons have four answers, and show none. */

@@ -83,6 +83,16 @@ export function rightRemark(asset: Account | undefined): string {
   return isMissing ? '没有该账户的指令下达权限' : '';
 }
 
+const unpriced = new Set<unknown>([PriceMode.MARKET_PRICE, PriceMode.ANY_PRICE]);
+
+/**
+ * Where the market makes the price, the day's limit or the last price says what an order may cost. Without a quote it would
+ * pass for one that costs nothing.
+ */
+export function costRemark({ pricemode, price }: OrderRow): string {
+  return unpriced.has(pricemode) && !(price > 0) ? '没有行情，无法核算委托金额，请稍后重试或改用限价' : '';
+}
+
 /** Credit accounts buy what counts as collateral, in whatever form. */
 export function collateralRemark(asset: Account | undefined, { market, stkcode, bsflag }: OrderRow): string {
   const isPurchase = bsflag === bsFlagConst.ZQMR || bsflag === bsFlagConst.BONDB;

@@ -35,6 +35,7 @@ import {
 import {
   accountRemark,
   collateralRemark,
+  costRemark,
   lowQuantityRemark,
   orderQtyRemark,
   overQuantityRemark,
@@ -183,7 +184,10 @@ export class OrderRulesBase {
   /** Why the firm would refuse the row whatever its quantity. */
   protected refusalOf(row: OrderRow, _form: OrderForm): string {
     if (isBlankValue(row['inputNum'])) return '';
-    return this.accountCatalogRemark(row.projectid) || collateralRemark(this.host.cache.asset(row.projectid), row);
+    const { projectid } = row;
+    return (
+      this.accountCatalogRemark(projectid) || collateralRemark(this.host.cache.asset(projectid), row) || costRemark(row)
+    );
   }
 
   /** What the user has to know of its quantity. It may go out. */

@@ -239,6 +239,16 @@ describe('rows', () => {
     expect(share(1000, 90, 10, 0)).toEqual([1000, 0, 0]);
   });
 
+  test.each([{}, { stkcode: '600000', market: '1', priceMode: PriceMode.ANY_PRICE }])(
+    'what the market prices goes out when its cost can be told: %o',
+    (over) => {
+      const unpriced = { market: '0', stkcode: '000001', priceMode: MARKET_PRICE, price: '' as const, ...over };
+      const rowOf = (more: OrderInput) => rulesWith().common.calcOrderData(order({ ...unpriced, ...more }))[0]!;
+      expect(rowOf({})).toMatchObject({ isHasError: true, remark: expect.stringContaining('没有行情') });
+      expect([rowOf({ price: 10 })['isHasError'], rowOf({ price: 10 }).money]).toEqual([undefined, 10_005]);
+    },
+  );
+
   test('a repo is worth its face, whatever its rate', () => {
     const repo = (over: OrderInput) => {
       const input = order({ stkcode: '204001', price: 1.93, numType: AVL_MONEY_RATIO_TYPE, num: 10, ...over });
