@@ -119,7 +119,7 @@ export function faultOf(judged: Judged, isTyped: boolean): string {
   if (barred) return barred;
   const isMarket = textOf(row[F.FN_PRICEMODE]) === PriceMode.MARKET_PRICE;
   if (isMarket && isBondStkType(stktype)) return '债券没有市价委托，请改用限价或跟盘价';
-  if (!isMarket && !(amountOf(row, F.FN_INSTRPRICE) > 0)) return '尚无行情，没有价格可下单';
+  if (!(amountOf(row, F.FN_INSTRPRICE) > 0)) return '尚无行情，没有价格可下单';
   if (!isTyped && (!quote || quote.isOld)) return '行情中断，价格可能已过期';
   if (amountOf(row, F.FN_INSTRQTY) > 0) return '';
   if (row['isUnderWay']) return ON_TARGET_SOON;

@@ -129,6 +129,10 @@ test('nothing follows a market of which no quote has come', () => {
   known = quote;
   const fault = '行情尚未到达，不能按跟盘价下达';
   expect([before, faultNow()]).toEqual([[fault, fault], '']);
+  // the market makes the price, but nothing says what the order costs
+  known = undefined;
+  store.choose({ priceMode: MARKET_PRICE });
+  expect([faultNow(), faultNow(9)]).toEqual(['行情尚未到达，不能按市价下达', '']);
 });
 
 test('nothing follows a price from when somebody last looked, before the next one comes or it is known that none does', () => {

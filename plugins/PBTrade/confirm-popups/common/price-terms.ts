@@ -149,11 +149,11 @@ export class PriceTerms implements RowTerms {
     // a price of its own is where the market was when it was placed, or bought
     const isKnown = quote !== undefined && numberOf(row['price']) > 0 && !this.quotes.isAwaited?.(row);
     if (row['pricemode'] === PriceMode.FOLLOW_PRICE && !isKnown) return '行情尚未到达，不能按跟盘价下达';
-    if (row['pricemode'] !== PriceMode.MARKET_PRICE || quote) return '';
+    if (row['pricemode'] !== PriceMode.MARKET_PRICE) return '';
     const security = this.cache.stock(market, stkcode);
-    return keepsProtectionPrice({ cache: this.cache, input: { market }, security })
-      ? '行情尚未到达，不能按市价下达'
-      : '';
+    // others go without it, but not as if they were for nothing
+    const isReckoned = quote !== undefined || !keepsProtectionPrice({ cache: this.cache, input: { market }, security });
+    return isReckoned && numberOf(row['price']) > 0 ? '' : '行情尚未到达，不能按市价下达';
   }
 
   warningOf(row: TradeRow): string {

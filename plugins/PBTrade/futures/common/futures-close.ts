@@ -42,6 +42,10 @@ export class OtherSidePrices implements RowTerms {
     return { ...row, price: this.priceOf(row) || row['price'] };
   }
 
+  faultOf({ price }: TradeRow): string {
+    return numberOf(price) > 0 ? '' : '行情尚未到达，没有价格可下单';
+  }
+
   warningOf(row: TradeRow): string {
     return this.priceOf(row) ? oldQuoteWarning(this.quotes, row) : '暂无行情，价格未按最新行情校验';
   }
