@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { READING } from '../../base/core/common/presses';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
@@ -255,12 +256,15 @@ it('shows what a government bond comes to before each part of it is ordered, typ
   ] as const) {
     await execute();
     await question.getByText('100张 = 1万元面额').waitFor();
+    // sooner nobody has read it
+    await main.waitForTimeout(READING);
     await main.keyboard.press(answer);
     await until(answer, async () => !(await question.count()) && instr.orderqty === ordered);
   }
   await until('the rest', async () => (await form().getByLabel('执行数量').inputValue()) === '20,000');
   await execute();
   await question.getByText('200张 = 2万元面额').waitFor();
+  await main.waitForTimeout(READING);
   await main.keyboard.press('Enter');
   await until('the whole', () => instr.orderqty === 300);
 });

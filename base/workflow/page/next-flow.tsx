@@ -90,6 +90,8 @@ async function agrees(
   const { idx } = await Popup.standardConfirm({
     title,
     icon: StandardIcon.warn,
+    // who comes next is asked with each order; that he is away is news
+    comesByItself: name === 'offlineTip',
     content: <WorkflowTransferUserInfo workflows={workflows} tip={tip} />,
     footer: <NeverAgain tip={name} />,
   });

@@ -47,7 +47,7 @@ export const rateBonds: PassCheck = {
         ))}
       </>
     );
-    const agreed = await confirm({ title: '利率债委托确认', message, confirmText: '继续委托' });
+    const agreed = await confirm({ title: '利率债委托确认', message, confirmText: '继续委托', comesByItself: true });
     return new Map(agreed ? rows.map((row) => [row[F.FN_KID], {}]) : []);
   },
 };
