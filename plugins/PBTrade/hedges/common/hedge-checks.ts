@@ -9,7 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { unknownLimit } from '../../rules/common/order-remarks';
+import { costRemark, unknownLimit } from '../../rules/common/order-remarks';
 import { unknownHoldings } from '../../rules/common/order-rows';
 import type { HedgeHost, HedgeOrder } from './hedge-order';
 
@@ -48,6 +48,8 @@ function futuresFault(
     return { field: 'price', text: `请输入正确的价格（变动单位为${tick}）` };
   }
   if (!row) return { field: 'stock', text: '请输入正确合约' };
+  const unpriced = costRemark(row);
+  if (unpriced) return { field: 'stock', text: unpriced };
   if (!isClosing && !row['ftMarginRate']) return { field: 'stock', text: '未设置保证金率信息，请检查设置' };
   if (numType === numTypeConst.MONEY_TYPE && !row['calcQty']) {
     return { field: 'num', text: '输入合约价值小于一手合约价值' };

@@ -1,4 +1,4 @@
-import { hedgeMode, ManualClock, type Security, type TradeRow, toDisposable } from '@ob/trade';
+import { hedgeMode, ManualClock, PriceMode, type Security, type TradeRow, toDisposable } from '@ob/trade';
 import { autorun } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
@@ -42,6 +42,7 @@ const schemes = new Map(
 const send = vi.fn<HedgeHost['send']>();
 const explain = vi.fn<HedgeHost['explain']>();
 const halted = new Set<string>();
+const unquoted = new Set<string>();
 const quoteOf = (market: string, stkcode: string) => {
   const [last, range] = market === 'F' ? [4000, 400] : [10, 1];
   const stop = halted.has(stkcode);
@@ -69,7 +70,7 @@ function open(mode: string = hedgeMode.LongShortOpen) {
     } as never,
   });
   const watchQuote: HedgeHost['stocks']['watchQuote'] = ({ market, stkcode }, onQuote) => {
-    onQuote(quoteOf(market, stkcode));
+    if (!unquoted.has(stkcode)) onQuote(quoteOf(market, stkcode));
     return toDisposable(() => {});
   };
   const hedge = new HedgeOrder(mode, {
@@ -107,6 +108,7 @@ async function filled(change: Partial<HedgeValues> = {}, kind = '1') {
 beforeEach(() => {
   explain.mockReset();
   halted.clear();
+  unquoted.clear();
   send.mockReset().mockResolvedValue([{ row: {}, state: 'done', reason: '' }]);
 });
 
@@ -143,6 +145,13 @@ test.each<[string, Partial<HedgeValues>, string]>([
   expect([explain.mock.calls.length, send.mock.calls.length]).toEqual([1, 0]);
   await hedge.order.form.submit();
   expect(send.mock.calls.map(([, told]) => told)).toEqual([tips]);
+});
+
+test('futures at the market’s price wait for a quote: without one they would take no margin', async () => {
+  unquoted.add(contract.stkcode);
+  const { hedge } = await filled({ priceMode: PriceMode.MARKET_PRICE });
+  await hedge.order.form.submit();
+  expect([hedge.order.form.errorMsg, send.mock.calls.length]).toEqual([expect.stringContaining('没有行情'), 0]);
 });
 
 test('what is suspended is left out, and told', async () => {
