@@ -1,8 +1,8 @@
 import { CacheStore, host, vaildNextFlow, WorkflowStore } from '@ob/renderer';
-import { marketType, processLog, type Stock, systemClock, toDisposable } from '@ob/trade';
+import { marketType, type Stock, systemClock } from '@ob/trade';
 import { targetOrders } from '../../confirm-popups/page/send-order';
-import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
-import { tradeRequestService } from '../../data/page/trade-requests';
+import { followOrAsk } from '../../data/page/follow-or-ask';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
@@ -36,39 +36,6 @@ export function createOrderHost(
     mayUseAnyPrice: (projectids, bsflag, market) => WorkflowStore.vaildIsTraderNode(projectids, bsflag, market),
   };
 }
-
-/**
- * Where no live quote comes the firm is asked for one, once: an order at the market's price is reckoned by the day's limits,
- * which nothing else tells. It stays told that none come.
- */
-const followOrAsk: OrderHost['watchQuote'] = (stock, onQuote, onFault) => {
-  let [fault, isDue, hasLeft] = ['', true, false];
-  const ask = async () => {
-    isDue = false;
-    try {
-      await tradeRequestService.queryQuote([stock]);
-    } catch (error) {
-      processLog.warn('[下单] the quote that was asked for did not come', stock.market, stock.stkcode, error);
-    }
-    if (fault && !hasLeft) onFault(fault);
-  };
-  const following = quoteWatch.follow(
-    stock,
-    (quote) => {
-      isDue = false;
-      onQuote(quote);
-    },
-    (told) => {
-      fault = told;
-      onFault(told);
-      if (told && isDue) void ask();
-    },
-  );
-  return toDisposable(() => {
-    hasLeft = true;
-    following.dispose();
-  });
-};
 
 /** Whose rules the order of a form for any security follows. */
 export function rulesOf({ security, stock, bsflag, funds }: OrderModel): OrderRulesBase {
