@@ -68,6 +68,8 @@ export const AccountsPanel = observer(function AccountsPanel({
   const hasCards = order?.business.hasCards ?? false;
   // ticks wait for forms that go by them
   const chosen = order?.business.accountField ? order.funds : accounts.accounts;
+  // many securities are no single one's
+  const market = order?.business.isRate ? undefined : order?.stock?.market;
   const isShared = order?.form.$('fundMode').value === fundMode.apportion;
   const goToRows = () => {
     panel.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus();
@@ -172,13 +174,13 @@ export const AccountsPanel = observer(function AccountsPanel({
         onToggleCheck={() => void accounts.toggled()}
         onToggleCheckAll={() => void accounts.toggled(true)}
       />
-      {!readOnly && <Totals available={accounts.moneyOf(chosen, order?.stock?.market)} order={order} />}
+      {!readOnly && <Totals available={accounts.moneyOf(chosen, market)} order={order} />}
     </section>
   );
 });
 
 interface TotalsProps extends Pick<AccountsPanelProps, 'order'> {
-  available: number;
+  available: ReturnType<TradeAccounts['moneyOf']>;
 }
 
 const Totals = observer(function Totals({ available, order }: TotalsProps) {
@@ -188,7 +190,7 @@ const Totals = observer(function Totals({ available, order }: TotalsProps) {
   return (
     <footer className="accounts-totals tm-sums">
       <span>
-        可用合计 <b>{formatMoneyDefault(available, 2)}</b>
+        {available.caption}合计 <b>{formatMoneyDefault(available.sum, 2)}</b>
       </span>
       {/* what a basket of shares or a pledge costs isn't nothing, but not told */}
       {order && (told.money > 0 || !told.qty) && (

@@ -69,3 +69,15 @@ test('the one account of a page is chosen again when its user has it back', () =
   });
   expect(counts).toEqual([0, 1]);
 });
+
+const balances = { t1insassetavl: '9', t2insassetavl: '5', assure_enbuy_balance: '3' };
+const [cash, credit] = [false, true].map((isCredit) => ({ detail: balances, isCreditAsset: () => isCredit }));
+test.each([
+  ['of a share', [credit], '1', '可买担保品资金', 3],
+  ['of a share from Hong Kong', [cash], '8', '港股通可用资金', 5],
+  ['of a share for accounts of both kinds', [cash, credit], '1', '可用', 12],
+  ['of a basket or a new issue', [credit], undefined, '可用', 9],
+])('what can be spent on a purchase %s is told by its name', (_what, assets, market, caption, sum) => {
+  const chosen = assets.map((asset) => ({ asset, rate: 0 })) as never;
+  expect(new TradeAccounts('money').moneyOf(chosen, market)).toEqual({ caption, sum });
+});

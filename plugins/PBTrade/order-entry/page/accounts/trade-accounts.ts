@@ -1,5 +1,6 @@
 import { host, User } from '@ob/renderer';
 import {
+  type Account,
   accountBusiFlag,
   add,
   asset_path_type,
@@ -10,6 +11,7 @@ import {
   Emitter,
   PBDicts as F,
   isFrozen,
+  nameOfBalance,
   numberOf,
   storeEvent,
   systemClock,
@@ -225,11 +227,17 @@ export class TradeAccounts implements AccountSelection, Disposable {
     return filter ? accounts.filter((one) => !shows(one)).length : 0;
   }
 
-  /** What these accounts can spend on securities of a market. */
-  moneyOf(chosen: readonly SelectedAccount[], market?: string): number {
+  /**
+   * What these accounts can spend on securities of a market, and what that is called. Without a market it is the ordinary balance: by that
+   * go baskets, new issues and what the firm describes.
+   */
+  moneyOf(chosen: readonly SelectedAccount[], market?: string): { readonly caption: string; readonly sum: number } {
     void this.pushes;
-    const assets = new Set(chosen.map(({ asset }) => asset));
-    return add(0, ...[...assets].map((asset) => numberOf(asset.detail?.[balanceForBuying(asset, market)]) || 0));
+    const assets = [...new Set(chosen.map(({ asset }) => asset))];
+    const fieldOf = (asset: Account) => (market ? balanceForBuying(asset, market) : F.FN_T1INSASSETAVL);
+    const sum = add(0, ...assets.map((asset) => numberOf(asset.detail?.[fieldOf(asset)]) || 0));
+    const [field = F.FN_T1INSASSETAVL, ...others] = new Set(assets.map(fieldOf));
+    return { caption: others.length || field === F.FN_T1INSASSETAVL ? '可用' : nameOfBalance(field), sum };
   }
 
   dispose(): void {
