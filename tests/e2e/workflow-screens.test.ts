@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { READING } from '../../base/core/common/presses';
 import { findChromium } from '../../shell/node/chromium';
 import { buildShow } from './kit/show.mjs';
 
@@ -102,6 +103,10 @@ it('an order whose next person was not chosen, or is away, goes only with a yes'
   await order.click();
   await page.getByText('已离线').waitFor();
   await page.waitForTimeout(20);
+  // this one was meant for the confirmation that mostly stands there
+  await press('Enter');
+  await page.waitForTimeout(READING);
+  expect(await page.locator('#answers').textContent()).toBe('未发送');
   await press('Enter');
   await expect.poll(() => page.locator('#answers').textContent()).toBe('未发送; 已发送');
 });
