@@ -135,6 +135,7 @@ simulatePages('exec page', async (world) => {
     await fill(hand, labelled(form(), '执行数量'), String(qty));
     await pass(600);
     if (!isShown()) return tell(`${instrsno} has gone`);
+    if (readable(button()).startsWith('撤单')) return tell(`${instrsno} is to be taken back`);
     const [before, heard] = [ordersOf([instr]).length, told.length];
     tell(`has ${qty} of ${instrsno} ordered at ${price}`);
     if (chance(30)) world.clock.after(between(0, 5000), interfere);
