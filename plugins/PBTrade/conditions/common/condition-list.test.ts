@@ -14,7 +14,7 @@ it.each([
   ['active', order(), order({ price: 9 }), '已变更'],
   ['active', order(), order({ remark: '分红送股' }), '已变更'],
   ['delete', order(), order({ price: 9 }), ''],
-  ['delete', order(), order({ strategy_status: status.done }), '状态'],
+  ['delete', order(), order({ strategy_status: status.done, instr_sno: 100160 }), '已触发，指令编号100160'],
   ['stop', order({ strategy_status: status.running }), order(), '状态'],
 ] as const)('%s, when the order of the question has become another by its answer', (command, shown, now, reason) => {
   const told = whyNotNow(command, shown, now);

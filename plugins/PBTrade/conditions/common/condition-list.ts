@@ -63,7 +63,9 @@ const said = [
 /** Why that can't be done which its user wanted when the order was `shown` to him. "" when it can. */
 export function whyNotNow(command: ConditionCommand, shown: TradeRow, now: TradeRow | undefined): string {
   if (!now || stateOf(now) === status.deleted) return '条件单已不存在';
-  if (!fits[command](now)) return '条件单的状态已改变';
+  const instr = stateOf(now) === status.done && numberOf(now[F.FN_CO_INSTR_SNO]);
+  // who wanted to prevent it has an order to take back
+  if (!fits[command](now)) return instr ? `条件单已触发，指令编号${instr}，请核对` : '条件单的状态已改变';
   // stopped or deleted it orders nothing, whatever it says by now
   const isChanged = command === 'active' && said.some((name) => textOf(shown[name]) !== textOf(now[name]));
   return isChanged ? '条件单已变更，请核对后再启动' : '';
