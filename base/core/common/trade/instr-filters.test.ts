@@ -73,6 +73,8 @@ test('places the rest of a canceled instruction again, once, for its owner', () 
   const can = (over: TradeRow, id = 7, cache = cacheOf()) => isCanIssueOrder(cache, { ...canceled, ...over }, id);
   expect(can({})).toBe(true);
   expect([can({}, 8), can({ matchqty: 100 }), can({ instrstkstatus: '1' }), can({ bsflag: 'RB' })]).not.toContain(true);
+  // an ETF is made of the basket that was chosen
+  expect(can({ bsflag: '01' })).toBe(false);
   expect([can({ paramvaluestk: '{"chased":"1"}' }), can({}, 7, cacheOf({ trdid: 'C' }))]).not.toContain(true);
 });
 

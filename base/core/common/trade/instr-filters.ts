@@ -118,7 +118,9 @@ function schemeKeyOf(row: TradeRow): string {
   return row[FN_PROJECTID] && numberOf(row[FN_SCHEMEID]) ? `${row[FN_PROJECTID]}_${row[FN_SCHEMEID]}` : '';
 }
 
-const neverReissued = new Set<string>([...bondPledge, ...collaTransfer, bsFlagConst.ZQSD, bsFlagConst.ZQJS]);
+const { ETFSG, ETFSH, WSXJRG, PGJK, ZQSD, ZQJS } = bsFlagConst;
+/** Issuers and registrars do it on their own terms, such as the basket that was chosen for an ETF. */
+const onOthersTerms = new Set<string>([...bondPledge, ...collaTransfer, ZQSD, ZQJS, ETFSG, ETFSH, WSXJRG, PGJK]);
 
 /**
  * Forms that the firm describes may call a motion a price and the vote on it a quantity, and requests for passwords do. Nobody
@@ -126,6 +128,10 @@ const neverReissued = new Set<string>([...bondPledge, ...collaTransfer, bsFlagCo
  */
 export const isSaidInFigures = (instr: TradeRow): boolean =>
   textOf(instr[FN_INSTRSOURCE]) === instrSource.universal || textOf(instr[FN_BSFLAG]) === bsFlagConst.MMFWJH;
+
+/** What is left of it can be ordered anew at another price. */
+export const isMarketTrade = (instr: TradeRow): boolean =>
+  isAuctionTrade(instr) && !isSaidInFigures(instr) && !onOthersTerms.has(textOf(instr[FN_BSFLAG]));
 
 /** What a cancelled instruction left unmatched can be placed again, once, by the one who placed it. */
 export function isCanIssueOrder(cache: Pick<TradeCache, 'stock'>, instr: TradeRow, operId: number): boolean {
@@ -135,9 +141,7 @@ export function isCanIssueOrder(cache: Pick<TradeCache, 'stock'>, instr: TradeRo
     textOf(instr[FN_INSTRSTKSTATUS]) === status.canceled &&
     !isReissued(instr) &&
     stock?.trdid === StockTradeType.ZCJY &&
-    isAuctionTrade(instr) &&
-    !isSaidInFigures(instr) &&
-    !neverReissued.has(textOf(instr[FN_BSFLAG])) &&
+    isMarketTrade(instr) &&
     operId === Number.parseInt(textOf(instr[FN_DIRECTOPERID]), 10)
   );
 }

@@ -9,10 +9,9 @@ import {
   instr_status_const,
   instr_sub_type_const,
   isAlgoInstr,
-  isAuctionTrade,
   isGroupRow,
   isInstrFinalState,
-  isSaidInFigures,
+  isMarketTrade,
   numberOf,
   storedAlgoStatus,
   type TradeRow,
@@ -42,8 +41,7 @@ export function canChase(cache: Pick<RulesCache, 'stock'>, uid: unknown) {
     textOf(instr[F.FN_DIRECTOPERID]) === textOf(uid) &&
     inForce.has(textOf(instr[F.FN_INSTRSTKSTATUS])) &&
     numberOf(instr[F.FN_ORDER_COUNTS]) > 0 &&
-    isAuctionTrade(instr) &&
-    !isSaidInFigures(instr) &&
+    isMarketTrade(instr) &&
     !isAlgoInstr(instr) &&
     !canStopChase(instr) &&
     filterAddOrderTargetNum(cache, instr, chaseQuantity(cache, instr));
