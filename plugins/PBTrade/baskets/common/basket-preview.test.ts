@@ -192,7 +192,8 @@ test('what stands in the preview of 300 shares for 20 accounts goes out, one req
   preview.settle(outcomes);
   expect(preview.sent).toBe(5979);
   expect(new Set(preview.chosen.map(({ stkcode }) => stkcode))).toEqual(new Set(['600001']));
-  expect(preview.chosen[0]).toMatchObject({ remark: '未下达：公司黑名单' });
+  expect(preview.chosen[0]).toMatchObject({ remark: '未下达：公司黑名单', instrqty: 900 });
+  expect(preview.rows[0]).toMatchObject({ remark: '已下达', instrqty: 200 });
   await fill({ stock: basket('1', '1002') });
   expect(preview.sent).toBe(0);
 });

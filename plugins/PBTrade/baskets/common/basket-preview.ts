@@ -71,8 +71,11 @@ export interface AccountTotal extends ReturnType<BasketRules['calculateSummary']
 const RECHECK_EVERY = 3000;
 /** Of keys that follow each other only the last one is reckoned with. */
 const TYPING = 60;
+export const SENT = '已下达';
 /** What became of rows that don't go out again. */
-const gone: Partial<Record<RowOutcome['state'], string>> = { done: '已下达', unknown: '结果未知，请核对指令' };
+const gone: Partial<Record<RowOutcome['state'], string>> = { done: SENT, unknown: '结果未知，请核对指令' };
+/** What stays as it went out, whatever the form says since. */
+const ordered = [F.FN_BSFLAG, F.FN_PRICEMODE, F.FN_PRICETYPE, F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT];
 
 /** It may pay what it likes. */
 export const isAtAnyPrice = (algorithm: AlgoSelection | undefined) =>
@@ -523,6 +526,7 @@ export class BasketPreview {
     const told = (fate && gone[fate.state]) ?? '';
     const fault = told || faultOf(judged, typed.price !== undefined) || barred();
     const left = fault || exclusionOf(this.filter, judged);
+    if (told) for (const field of ordered) row[field] = fate!.row[field];
     row['isSent'] = told !== '';
     row['isHasError'] = fault !== '';
     row[F.FN_REMARK] = left || (fate?.reason && `未下达：${fate.reason}`) || row[F.FN_BASKET_CALCREMARK];

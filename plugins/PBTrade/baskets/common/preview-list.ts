@@ -2,6 +2,7 @@ import {
   accountNameOf,
   businessProps,
   captionText,
+  codeOrder,
   Dict,
   PBDicts as F,
   formatMoneyDefault,
@@ -18,6 +19,7 @@ import {
 import type { SearchFilterKey } from '../../lists/common/filters';
 import type { TemplatePrice } from '../../order-entry/common/template-prices';
 import { flagOf, sideOf } from '../../rules/common/basket-quantities';
+import { SENT } from './basket-preview';
 
 // The preview of a basket as a list: each account is a group with what the basket comes to there.
 
@@ -71,6 +73,7 @@ const measures = {
 };
 
 const yellow = new Set<string>([F.FN_STKNAME, F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT]);
+const byCode = codeOrder(F.FN_STKCODE);
 const data = new Set<string>([
   F.FN_LASTPRICE,
   F.FN_RISE,
@@ -110,11 +113,13 @@ export function basketPreview(host: PreviewListHost): ListDescription<SearchFilt
       [REPLACED]: ({ replaceflag }) =>
         Number(replaceflag) > 1 ? captionText(Dict.replaceflagCons_cn, replaceflag) : '',
     },
+    // accounts stay in their places: how many of its securities are ticked stands where others have their code
+    orders: { [F.FN_STKCODE]: (row) => (row[F.FN_MARKET] === undefined ? 0 : byCode(row)) },
     cellClass(field, row) {
       const side = data.has(field) ? 'data' : 'text-left';
       if (field === F.FN_BSFLAG_S) return `${businessProps[flagOf(row)]?.color || 'white'} text-left`;
       if (field === F.FN_RISE) return `${textOf(row[field]).startsWith('-') ? 'green' : 'red'} data`;
-      if (field === F.FN_REMARK) return row['isSent'] ? 'green text-left' : 'red text-left';
+      if (field === F.FN_REMARK) return row[F.FN_REMARK] === SENT ? 'green text-left' : 'red text-left';
       return `${yellow.has(field) ? 'yellow1' : 'white'} ${side}`;
     },
     drawings: host.drawings,
