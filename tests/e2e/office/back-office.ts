@@ -197,3 +197,22 @@ test('who has a menu is told in words, not in codes', async () => {
   const captions = (await table.locator('.TheadWrap .detail th').allInnerTexts()).join(' ').split(/\s+/);
   expect(captions.filter(Boolean)).toEqual(['用户标识', '用户代码', '用户名称', '用户状态', '用户类型']);
 });
+
+test('who takes the place of an approver approves instead of him, not beside him', async () => {
+  const [standard] = practice.workflows.of(1001);
+  const way = { ...standard!, flowtype: '1', mode: '1', nodes: [[100001], [100010]], heads: [0, 100010] };
+  practice.changeWorkflow(way);
+  await open(ADMIN_PAGE.WORKFLOWS);
+  const flows = page(ADMIN_PAGE.WORKFLOWS);
+  await flows.getByLabel('单元代码').click();
+  await main.getByRole('option', { name: /^1001/ }).click();
+  await press(main, 'Escape');
+  await flows.getByRole('button', { name: '查询' }).click();
+  await flows.getByText('默认工作流', { exact: true }).last().dblclick();
+  expect(await dialog().getByLabel('第2节点（审批员）备选').inputValue()).toBe('');
+  await dialog().getByLabel('第2节点（审批员）首选').click();
+  await main.getByRole('option', { name: /温如玉/ }).click();
+  await dialog().getByRole('button', { name: '保存' }).click();
+  await expect.poll(() => practice.workflows.of(1001)[0]!.nodes).toEqual([[100001], [100011]]);
+  practice.changeWorkflow(standard!);
+});

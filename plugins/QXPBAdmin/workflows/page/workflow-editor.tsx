@@ -219,6 +219,8 @@ interface NodeProps {
 function Node({ node, at, users, isAuto, onChange }: NodeProps) {
   const name = `第${at + 1}节点（${roles[node.role ?? ''] ?? '未知'}）`;
   const hasHead = isAuto && at > 0;
+  // the firm may name him among the others, too: who is replaced isn't one of them for that
+  const others = hasHead ? node.users.filter((user) => user !== node.firstChoice) : node.users;
   return (
     <li>
       <b>{name}</b>
@@ -229,7 +231,7 @@ function Node({ node, at, users, isAuto, onChange }: NodeProps) {
             options={[{ value: '', label: '未选' }, ...users]}
             value={node.firstChoice}
             onChange={(firstChoice) =>
-              onChange({ ...node, firstChoice, users: node.users.filter((user) => user !== firstChoice) })
+              onChange({ ...node, firstChoice, users: others.filter((user) => user !== firstChoice) })
             }
           />
         </FormRow>
@@ -239,7 +241,7 @@ function Node({ node, at, users, isAuto, onChange }: NodeProps) {
           several
           aria-label={`${name}${hasHead ? '备选' : '用户'}`}
           options={users.filter(({ value }) => value !== node.firstChoice)}
-          value={node.users}
+          value={others}
           placeholder="请选择用户"
           onChange={(chosen) => onChange({ ...node, users: chosen })}
         />
