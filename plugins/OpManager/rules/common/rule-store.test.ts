@@ -158,20 +158,34 @@ test('a new rule is row 0, and after it was saved the one that the firm names', 
   expect(sent).toMatchObject([{ action_type: riskAction.Add, risk_info_upd: { risk_ctrl: [{ ctrl_value: 0.05 }] } }]);
 });
 
-test('a new rule stays chosen when the notice of its own save asks for the list, too', async () => {
+/** Asks for the list while the first question after a change is under way, and is answered later. */
+function noticeInTime(): { asked?: Promise<void> } {
+  const notice: { asked?: Promise<void> } = {};
   let isNoticed = false;
-  let noticed: Promise<void> | undefined;
   answers = ({ action_type }) => {
-    if (isNoticed || action_type !== riskAction.Query || !sent.length) return undefined;
+    if (action_type !== riskAction.Query || !sent.length || notice.asked) return undefined;
+    if (isNoticed) return new Promise((resolve) => setTimeout(() => resolve(undefined)));
     isNoticed = true;
-    noticed = store.refreshRiskList();
+    notice.asked = store.refreshRiskList();
     return undefined;
   };
+  return notice;
+}
+
+test('a new rule stays chosen when the notice of its own save asks for the list, too', async () => {
+  const notice = noticeInTime();
   store.add({ summary: '新规则', ctrl_fund_pro: '7', status: '0' }, '1001');
   store.edit(() => ruleOf(0));
   await store.save();
-  await noticed;
+  await notice.asked;
   expect(store.currRiskDetailInfo?.risk_id).toBe(40);
+});
+
+test('a deleted rule is not looked for when the notice of that asks for the list, too', async () => {
+  const notice = noticeInTime();
+  await store.remove(3);
+  await notice.asked;
+  expect([name(), told]).toEqual(['规则2', []]);
 });
 
 test('the rule that takes the place of a deleted one is chosen next, behind the last the one before', async () => {

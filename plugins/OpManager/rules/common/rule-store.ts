@@ -436,6 +436,10 @@ export class RiskRuleStore {
       this.letGo();
       this.hold(undefined);
     }
+    // the notice of it may ask for the list, too: then that isn't here yet
+    runInAction(() => {
+      this.rows = this.rows.filter((row) => row.risk_id !== risk_id);
+    });
     await this.reload();
     const next = this.riskList[Math.min(place, this.riskList.length - 1)];
     if (isChosen && next && !this.currRiskDetailInfo) await this.select(next.risk_id);
