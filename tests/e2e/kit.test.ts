@@ -361,6 +361,9 @@ describe('controls', () => {
     await list.evaluate((element) => element.scrollTo(0, 400));
     await button('重绘').evaluate((element) => (element as HTMLElement).click());
     expect(await list.evaluate((element) => element.scrollTop)).toBe(400);
+    // and who comes back by a click looks for another one
+    await page.keyboard.type('深圳');
+    expect(await market().inputValue()).toBe('深圳');
   });
 
   it('what was typed is taken by Tab, and said to be nothing when it is', async () => {

@@ -158,6 +158,12 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
           setOpen(true);
           mark(undefined);
         }}
+        onMouseUp={(event) => {
+          if (isShown || !empty || takesFirst) return;
+          // as by Tab: what is typed next looks for another one, and isn't put into the name of the chosen one
+          event.preventDefault();
+          event.currentTarget.select();
+        }}
         onClick={() => (isShown && !opensOnFocus ? setOpen(false) : open())}
         onFocus={(event) => {
           event.target.select();
