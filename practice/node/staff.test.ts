@@ -133,10 +133,15 @@ test('rights on accounts are what a user can load and trade', async () => {
   // who only carries out what others place can't place anything himself
   const executes = {
     keys: [...keys, 'layer', 'traderight'],
-    rows: [[501, 1001, 0, '1', '1', 'U', '1', '02']],
+    rows: [
+      [501, 1001, 0, '1', '1', 'U', '1', '02'],
+      [501, 1002, 0, '1', '0', 'U', '1', ''],
+    ],
   };
   expect(await admin.call(A.SET_OPRATE_RIGHT, { userid: 100015, fundrightdata: executes })).toMatchObject({ errno: 0 });
-  const { terminal } = await logIn('100015');
+  const { terminal, answer } = await logIn('100015');
+  // nor is he offered what he only looks at
+  expect(readLoginAnswer(answer).projects).toEqual([{ pid: 1001 }]);
   const order = { projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', pricemode: '2', price: 10 };
   const kind = { instrtype: '1', instrsubtype: '1' };
   const placed = await terminal.callBinary(30002, { ...kind, instrstkpack_list: [{ ...order, instrqty: 100 }] });

@@ -191,6 +191,8 @@ test('what the exchange throws out stays with its dealer, who orders it anew or 
   exchange.order(other, 1000, 9999, dealer);
   expect(exchange.refuse(other, '价格不合适', dealer).errmsg).toBe('');
   expect([getInstrStatus(other), other.awaitlist]).toEqual([status.ExecReject, []]);
+  exchange.close();
+  expect([getInstrStatus(other), other['remark']]).toEqual([status.ExecReject, '价格不合适']);
 });
 
 test('approvers hand an instruction on to whom they choose among the next, until traders have it', () => {

@@ -121,7 +121,10 @@ export class Exchange extends Books implements Disposable {
   }
 
   private cancelAll(remark: string): void {
-    for (const { instrsno, stkid } of this.instrs.values()) this.cancelInstr(instrsno, stkid, { remark });
+    for (const { instrsno, stkid, confirmstatus } of this.instrs.values()) {
+      // whoever has refused one said why
+      if (confirmstatus !== confirmed.CommonApproveRefuse) this.cancelInstr(instrsno, stkid, { remark });
+    }
   }
 
   /** Accounts, the day's records and what is owed, as they are now: the function that it gives brings them back. */

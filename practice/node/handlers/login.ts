@@ -116,7 +116,7 @@ function loginAnswer(user: Employee, session: LoginSession, { clock, logins, sta
     },
     menus: staff.menusOf(user),
     rights: staff.sprightsOf(user).map((rightid) => ({ rightid })),
-    projects: pids.map((pid) => ({ pid })),
+    projects: pids.flatMap((pid) => (user.lookedAt.has(pid) ? [] : { pid })),
     serverGroups: pids.map((projectid) => ({ projectid, servergroup: 1 + (projectid % 3) })),
     status: { stkinitstatus: 1, tradedate: clock.today },
     markets: [...'018G9WDFHZ'].map((market) => ({ market })),
