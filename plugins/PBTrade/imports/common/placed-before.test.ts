@@ -1,6 +1,6 @@
-import { instr_status_const, PBDicts } from '@ob/trade';
+import { instr_status_const, ManualClock, PBDicts } from '@ob/trade';
 import { expect, it } from 'vitest';
-import { doubtAbout, placedBefore } from './placed-before';
+import { doubtAbout, heldAsPlaced, placedBefore } from './placed-before';
 
 it('knows rows again that have gone out today, and not those that were taken back', () => {
   const row = { projectid: 1, market: '1', stkcode: '600000', bsflag: '0B' };
@@ -23,4 +23,15 @@ it('knows rows whose records come while their user reads that nobody can tell ye
   instrs.push({ ...row, instrqty: 200 });
   expect(cameSince(rows)).toEqual([rows[1]]);
   expect(doubtAbout(() => [], rows, '').text).toBe('');
+});
+
+it('tells whoever sends a mended sheet again which of its rows the day has already', async () => {
+  const row = { projectid: 1, market: '1', stkcode: '600000', bsflag: '0B' };
+  const instrs = () => [{ ...row, instrqty: 100 }];
+  const host = { clock: new ManualClock(0), instrs, note: () => '', confirm: async () => false };
+  const { kept } = await heldAsPlaced(
+    host,
+    [100, 200].map((qty) => ({ ...row, qty })),
+  );
+  expect(kept?.map(({ reason }) => reason)).toEqual(['今日已有相同的指令', '已取消']);
 });

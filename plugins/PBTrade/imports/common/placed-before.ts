@@ -7,6 +7,7 @@ import {
   PBDicts as F,
   isInstrFinalState,
   numberOf,
+  type RowOutcome,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -33,20 +34,14 @@ export function placedBefore(instrs: Iterable<TradeRow>, rows: readonly TradeRow
  * That such instructions may have been placed today: so many are known, or `note` says why nobody can tell yet. Records that come while
  * their user reads that show the others.
  */
-export function doubtAbout(
-  instrs: () => Iterable<TradeRow>,
-  rows: readonly TradeRow[],
-  note: string,
-): Doubt<TradeRow> & { readonly known: number } {
+export function doubtAbout(instrs: () => Iterable<TradeRow>, rows: readonly TradeRow[], note: string): Doubt<TradeRow> {
   const before = placedBefore(instrs(), rows);
-  const known = before.length;
   const agreedTo = new Set(before.map(keyOfRow));
   const doubts = [
-    known && `其中${known}行与今日已有的指令相同（账户、证券、方向和数量），可能已经下达过。`,
+    before.length && `其中${before.length}行与今日已有的指令相同（账户、证券、方向和数量），可能已经下达过。`,
     note && `${note}，无法核对全部${rows.length}行是否已经下达过。`,
   ].filter(Boolean);
   return {
-    known,
     text: doubts.length ? `${doubts.join('')}是否仍要继续？` : '',
     cameSince: (agreed) => placedBefore(instrs(), agreed).filter((row) => !agreedTo.has(keyOfRow(row))),
   };
@@ -63,8 +58,8 @@ export interface PlacedHost {
 export const PLACED = '今日已有相同的指令';
 
 export interface Placed {
-  /** Why rows don't go out that the day has already, or may have. '' when they go, which the user has been asked about. */
-  readonly held: string;
+  /** None of them goes out, as the day has some already, or may have. Each says whether it is one of these. */
+  readonly kept?: readonly RowOutcome[];
   /** The last look, after all other questions: a colleague may have the same sheet. */
   readonly cameSince?: CameSince<TradeRow>;
 }
@@ -76,8 +71,10 @@ export async function heldAsPlaced(
   other: Doubt<TradeRow> = { text: '', cameSince: () => [] },
 ): Promise<Placed> {
   const note = host.note(rows.map(({ projectid }) => projectid));
-  const { known, ...doubt } = doubtAbout(host.instrs, rows, note);
-  const cameSince = await askAgain(eitherDoubt(doubt, other), rows, host.confirm, host.clock);
-  if (!cameSince) return { held: known ? PLACED : '已取消' };
-  return { held: cameSince(rows).length ? PLACED : '', cameSince };
+  const doubt = eitherDoubt(doubtAbout(host.instrs, rows, note), other);
+  const cameSince = await askAgain(doubt, rows, host.confirm, host.clock);
+  const there = new Set(cameSince ? cameSince(rows) : placedBefore(host.instrs(), rows));
+  if (cameSince && !there.size) return { cameSince };
+  const reason = cameSince ? '其他行今日已下达，请核对后再次下达' : '已取消';
+  return { kept: rows.map((row) => ({ row, state: 'kept', reason: there.has(row) ? PLACED : reason })) };
 }

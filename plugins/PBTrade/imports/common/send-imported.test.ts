@@ -28,8 +28,8 @@ it('keeps what a colleague has sent while its user read the last question, with 
   }));
   const instrs: TradeRow[] = [];
   const host = { clock: new ManualClock(0), instrs: () => instrs, note: () => '', confirm: async () => true };
-  const { held, cameSince } = await heldAsPlaced(host, asked);
-  expect(held).toBe('');
+  const { kept, cameSince } = await heldAsPlaced(host, asked);
+  expect(kept).toBeUndefined();
   instrs.push({ projectid: 1, stkcode: '1', instrqty: 1 }, { projectid: 1, stkcode: '1', instrqty: 3 });
   const send = vi.fn(async () => [{ errcode: 0 }]);
   // a confirmation has rows of its own

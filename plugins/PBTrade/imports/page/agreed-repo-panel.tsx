@@ -61,8 +61,9 @@ const desk: AgreedRepoDesk = {
     const doubt = doubtOfContracts(rows, (contract) =>
       doubtOfContract(agreementBusinesses[typeOf(contract)], contract),
     );
-    const { held, cameSince } = await heldAsPlaced(datas, doubt);
-    const late = held || whyLate();
+    const { kept, cameSince } = await heldAsPlaced(datas, doubt);
+    if (kept) return kept;
+    const late = whyLate();
     if (late) return keep(rows, late);
     const send = sendOrderBy({
       entry: Config.pageConf.repurchaseImport,

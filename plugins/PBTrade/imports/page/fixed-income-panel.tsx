@@ -83,8 +83,9 @@ const desk: FixedIncomeDesk = {
     const question = `${doubts}。请与对手方核实，是否继续申报？`;
     if (doubts && !(await confirm({ title: '对手方核对', message: question, comesByItself: true })))
       return keep(rows, '已取消');
-    const { held, cameSince } = await heldAsPlaced(datas);
-    const late = held || whyLate();
+    const { kept, cameSince } = await heldAsPlaced(datas);
+    if (kept) return kept;
+    const late = whyLate();
     if (late) return keep(rows, late);
     const send = sendOrderBy({
       entry: Config.pageConf.fileFixedIncome,

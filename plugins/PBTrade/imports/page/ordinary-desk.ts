@@ -86,8 +86,9 @@ export const ordinaryDesk: OrdinaryDesk = {
     if (!(await agreesToSummary(summaryOf(amountsHost, rows)))) return keep(rows, '已取消');
     if (!(await mayGoOn(rows))) return keep(rows, '流程检查未通过');
     const datas = rows.map((row) => asked({ rules, algorithm: () => algorithm }, row));
-    const { held, cameSince } = await heldAsPlaced(datas);
-    const late = held || whyLate();
+    const { kept, cameSince } = await heldAsPlaced(datas);
+    if (kept) return kept;
+    const late = whyLate();
     if (late) return keep(rows, late);
     return orderWith({ asked: datas, cameSince, heard })(
       { datas },

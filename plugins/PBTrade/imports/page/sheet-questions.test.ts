@@ -8,7 +8,7 @@ const world = vi.hoisted(() => ({
   ...{ specs: new Map<string, unknown>(), mayGoOn: true, signed: undefined as object | undefined },
   marksLoaded: vi.fn(async () => []),
   confirm: vi.fn(async (_question: { message: string }) => false),
-  heldAsPlaced: vi.fn(async (_rows: readonly TradeRow[], _other?: Doubt<TradeRow>) => ({ held: '' })),
+  heldAsPlaced: vi.fn(async (_rows: readonly TradeRow[], _other?: Doubt<TradeRow>) => ({})),
   sent: vi.fn(async (_request: object, _about: object) => []),
   sendOrderBy: vi.fn((_changes: Partial<SendOrderHost>) => world.sent),
 }));
@@ -96,7 +96,7 @@ test.each(['file_instr_import', 'fileFixedIncome'])(
     world.day = '20270108';
     world.heldAsPlaced.mockImplementationOnce(async () => {
       world.day = '20270111';
-      return { held: '' };
+      return {};
     });
     expect(await send([bond])).toMatchObject([{ state: 'kept', reason: NEXT_DAY }]);
     expect(world.sendOrderBy).not.toHaveBeenCalled();

@@ -55,11 +55,11 @@ function openSheet(world: World, terminal: Terminal, reader: Reader) {
     loadQuotes: async () => {},
     async order(rows, heard) {
       const datas = rows.map((row) => asked(desk, row));
-      const { held, cameSince } = await heldAsPlaced(
+      const { kept, cameSince } = await heldAsPlaced(
         { clock, instrs: () => cache.placedInstrs(), note, confirm },
         datas,
       );
-      if (held) return keep(rows, held);
+      if (kept) return kept;
       return orderConfirm(
         {
           entry: config.pageConf.fileTradeDoOrder,
