@@ -74,7 +74,7 @@ test('a purchase becomes an order, a match, a holding and a fee', () => {
   expect(getInstrStatus(rowsOf('instr')[0]!)).toBe(status.AllMatch);
   // bought today, so it can't be sold today
   expect(holding('600000')).toMatchObject({ stkholdqty: 1000, t0stkavl: 0, costprice: match!.matchprice });
-  const fee = Math.round(match!.matchamt * 0.0003 * 100) / 100;
+  const fee = Math.round((match!.matchamt * 3) / 100) / 100;
   expect(asset()).toMatchObject({ fee, t0insassetavl: Number((before - match!.matchamt - fee).toFixed(2)) });
 });
 
@@ -117,7 +117,7 @@ test('of what an account doesn’t have whole a part is sold, and no more is kep
 test('what is on sale can not be sold twice, and comes back when the instruction is cancelled', () => {
   const own = rowsOf('stkhold').find((row) => row.stkcode === '600207')!;
   const sale = { stkcode: '600207', bsflag: '0S', pricemode: '2', qty: own.t0stkavl as number };
-  const far = Math.floor((own.last_price as number) * 1.05);
+  const far = Math.floor((own.last_price as number) * 105) / 100;
   const { instrsno } = place({ ...sale, price: far });
   clock.advance(2000);
   expect(holding('600207')).toMatchObject({ t0stkavl: 0, orderfrozen_qty: sale.qty });
@@ -554,7 +554,8 @@ test('who lends money pays for what is bought with it, and gets what is sold for
     return rowsOf('match', 1003).find((match) => match.bsflag === bsflag) as { matchamt: number; fee: number };
   };
   const bought = trade('600010', '4B', 1000);
-  expect([account.available, account.loan - loan]).toEqual([cash, bought.matchamt + bought.fee]);
+  expect(account.available).toBe(cash);
+  expect(account.loan - loan).toBeCloseTo(bought.matchamt + bought.fee, 2);
   const sold = trade([...account.holdings.values()][0]!.stkcode, '5S', 100);
   expect(account.loan).toBeCloseTo(loan + bought.matchamt + bought.fee - sold.matchamt, 2);
   expect(account.available).toBeCloseTo(cash - sold.fee, 2);
