@@ -447,9 +447,13 @@ describe('a rebalancing by weight', () => {
   const wish = { opType: 'Transfer', stock: basket('2') };
 
   test('sells nothing of an account whose money is not known', async () => {
-    const { preview, fill } = open({ shares: 1, accounts: 1, holdings, money: null });
+    const { preview, order, fill } = open({ shares: 1, accounts: 1, holdings, money: null });
     await fill(wish);
     await fill({ numType: '4', num: '100' });
+    expect(preview.chosen).toEqual([]);
+    // as the cache has them where the firm hasn't told them
+    Object.assign(order.funds[0]!.asset.detail!, { netasset: 0 });
+    await fill({ numType: '3', num: '10' });
     expect(preview.chosen).toEqual([]);
   });
 

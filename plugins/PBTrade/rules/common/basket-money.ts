@@ -34,8 +34,9 @@ const marginBase = (opType: string) => (opType === MarginSale ? F.FN_CREDIT_ENAB
 /** Whether the account has told the balance that a percentage is of. An amount is typed, and needs none. */
 export function isBaseKnown(opType: string, type: string, fund: TradeRow = {}): boolean {
   if (type === numTypeConst.MONEY_TYPE) return true;
-  const ofMoney = isOnMargin(opType) ? marginBase(opType) : F.FN_T1INSASSETAVL;
-  return textOf(fund[type === numTypeConst.NETASSET_TYPE ? F.FN_NETASSET : ofMoney]) !== '';
+  // those that aren't told stand there as 0, and nobody who holds something has none
+  if (type === numTypeConst.NETASSET_TYPE) return numberOf(fund[F.FN_NETASSET]) > 0;
+  return textOf(fund[isOnMargin(opType) ? marginBase(opType) : F.FN_T1INSASSETAVL]) !== '';
 }
 
 /** `fund`: the account's balances. On margin it is what can be financed that counts. */

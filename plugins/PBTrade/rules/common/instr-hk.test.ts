@@ -60,6 +60,16 @@ test('without a rate nobody knows how much can be bought, nor what an order come
   expect([row!.remark, rules.instr.common.addCalcRemark(row!)]).toEqual(Array(2).fill('尚无港币汇率，金额未知'));
 });
 
+test.each([
+  ['the rate of the dollar', 0, 90_100],
+  ['what the account has', 0.9, 0],
+])('who rebalances to a share of the net assets sells nothing while nobody knows %s', (_what, mid, netasset) => {
+  const { rules } = testRules({ ...world, cache: { getHKExchangeRate: () => ({ buy: mid, sale: mid, mid }) } });
+  const rich = new TestAccount({ projectid: 1 }, { netasset });
+  const input = order({ opType: 'Transfer', numType: '3', num: 10, funds: [{ asset: rich }] });
+  expect(rules.instr.hk.calcOrderData(input)).toMatchObject([{ qty: 0, isHasError: true }]);
+});
+
 test('the exchange takes 3000 lots as one order, and a trader sends several', () => {
   const rich = new TestAccount({ projectid: 1 }, { t2insassetavl: 10_000_000 });
   const remark = (isTrader: boolean, over: OrderInput = {}) => {

@@ -5,6 +5,7 @@ import {
   isBlankValue,
   marketType,
   numberOf,
+  numTypeConst,
   opTypeConst,
   PriceMode,
   PriceType,
@@ -84,6 +85,18 @@ const buyingTypes: Readonly<Record<string, string>> = {
   [opTypeConst.MarginTransfer]: opTypeConst.MarginBuy,
 };
 
+/** It buys something at any price. */
+const MUCH = 1e12;
+
+/** Why an amount, or a part of the assets, is no target yet, or ''. It would come to nothing, and all that is held be sold. */
+function aimFault(form: OrderForm, asset: Account, side: Side): string {
+  const { numType = numTypeConst.NUM_TYPE } = form.input;
+  if (numType === numTypeConst.NUM_TYPE) return '';
+  const isUnknown = numType === numTypeConst.NETASSET_TYPE && !(numberOf(asset.detail?.[F.FN_NETASSET]) > 0);
+  if (isUnknown) return '账户净资产未知，无法计算调仓目标';
+  return side.ofMoney(form, MUCH) > 0 ? '' : '尚无价格或汇率，无法计算调仓目标';
+}
+
 interface Order {
   side: Side | undefined;
   opType: string;
@@ -111,6 +124,12 @@ function rebalanced(
   { num, buying, underWay }: { num: number; buying: string; underWay: UnderWay },
 ): OrderRow {
   const { input } = form;
+  const aimless = aimFault(form, asset, sides[buying]!);
+  if (aimless) {
+    const nothing = { side: sides[buying], opType: buying, bsflag: input.bsflag ?? '' };
+    const row = rowOf(form, asset, { ...nothing, wanted: { num, qty: 0, isTyped: false } });
+    return { ...row, remark: aimless, isHasError: true };
+  }
   const { projectid } = asset;
   const of = { projectid, market: input.market ?? '', stkcode: input.stkcode ?? '' };
   // what was sold to the last share may have no record any more
