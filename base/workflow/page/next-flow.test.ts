@@ -43,10 +43,14 @@ test('who says on the next morning that it may go there has an order of the day 
   const rows = [{ projectid: 1009, bsflag: '0B', market: '0' }];
   vi.useFakeTimers({ now: new Date(2027, 0, 8, 17), toFake: ['Date'] });
   expect(await vaildNextFlow(rows, '0B', '0')).toBe(true);
-  asked.mockImplementationOnce(async () => {
-    vi.setSystemTime(new Date(2027, 0, 11, 9));
-    return { idx: 0 };
-  });
-  expect(await vaildNextFlow(rows, '0B', '0')).toBe(false);
+  // also before the firm has published that day
+  for (const hour of [8, 9]) {
+    vi.setSystemTime(new Date(2027, 0, 7, 17));
+    asked.mockImplementationOnce(async () => {
+      vi.setSystemTime(new Date(2027, 0, 8, hour));
+      return { idx: 0 };
+    });
+    expect(await vaildNextFlow(rows, '0B', '0')).toBe(false);
+  }
   vi.useRealTimers();
 });

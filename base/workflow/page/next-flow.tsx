@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { publishedDay } from '../../core/common/day-lists';
+import { reckonedDay } from '../../core/common/day-lists';
 import type { TradeRow } from '../../core/common/trade/row';
 import { partsOf, personText, WorkflowUserStatus } from '../../core/common/trade/workflow';
-import { serverClock } from '../../renderer/page/server-clock';
+import { firmClock } from '../../renderer/page/server-clock';
 import { extendConfig } from '../../ui/page/grid/extend-config';
 import { Checkbox } from '../../ui/page/kit/checks';
 import { MessageApi } from '../../ui/page/messages/message-api';
@@ -38,7 +38,7 @@ export function WorkflowTransferUserInfo({ workflows, tip }: { workflows: readon
   );
 }
 
-const today = () => publishedDay(serverClock.now().getTime());
+const today = () => reckonedDay(firmClock.now());
 
 /**
  * Before an order is sent: whether it may go to whom it would go. False when that is not known, the user would rather change it, or his

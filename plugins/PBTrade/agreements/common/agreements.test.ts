@@ -198,13 +198,18 @@ test('what is known to have been done before, when it is filled in, isn’t sent
   expect([model.form.errorMsg, model.outcome, sent]).toEqual(['已成功', undefined, []]);
 });
 
-test('what was opened yesterday isn’t sent with yesterday’s interest', async () => {
+test('what was opened yesterday isn’t sent with yesterday’s interest, nor is what a question has kept overnight', async () => {
   let day = today;
   const contract = contractOf('sh_repurchase', due);
-  const { model, sent } = open('sh_repurchase', 'earlyStop', contract, ...[undefined, undefined, undefined], () => day);
-  day = String(later);
-  await model.form.submit();
-  expect([model.form.errorMsg, sent]).toEqual([expect.stringContaining('重新打开'), []]);
+  const overnight = async () => {
+    day = String(later);
+    return '';
+  };
+  const { model, sent } = open('sh_repurchase', 'earlyStop', contract, ...[undefined, undefined, overnight], () => day);
+  for (const _press of ['asked', 'pressed again']) {
+    await model.form.submit();
+    expect([model.form.errorMsg, sent]).toEqual([expect.stringContaining('重新打开'), []]);
+  }
 });
 
 test('of a bond that is in pledge with two properties no more goes out than there is of each', () => {

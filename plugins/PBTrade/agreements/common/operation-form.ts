@@ -173,7 +173,8 @@ export class OperationForm {
     if (!this.canSend) return;
     const { today = () => this.desk.today } = this.host;
     // terms and interest are worked out once, and the form may have stood there overnight
-    if (today() !== this.desk.today) return this.form.invalidate(NEXT_DAY);
+    const isOld = () => today() !== this.desk.today;
+    if (isOld()) return this.form.invalidate(NEXT_DAY);
     if (!this.passes()) return;
     const { input, host, business } = this;
     const question = business.warning?.(input, host.bond);
@@ -182,6 +183,8 @@ export class OperationForm {
     if (!(await host.vaildNextFlow(projectid, textOf(bsFlag), textOf(market)))) return;
     const reason = await host.whyNot?.();
     if (reason) return this.form.invalidate(reason);
+    // so may a question
+    if (isOld()) return this.form.invalidate(NEXT_DAY);
     const unknown = { row: input, state: 'unknown', reason: '' } as const;
     const later = this.order(input).then(([answer]) => (answer ? outcomesIn([input], answer)[0]! : unknown));
     host.sending?.({ ...unknown, later });
