@@ -173,8 +173,10 @@ export class FormBox {
     const today = this.options.today?.() ?? '';
     const isOver = this.seenToday !== '' && this.seenToday !== today;
     const days = isOver ? this.datePair!.map((name) => [name, today]) : [];
+    // in the morning people still work on the day before: who asks for that means it
+    const chosen: readonly string[] = (this.seenToday && this.datePair) || [];
     const defaults = this.fields.flatMap(({ paramname, ctrltype }) => {
-      const isOld = ctrltype === 'b' && now[paramname] !== this.begun[paramname];
+      const isOld = ctrltype === 'b' && !chosen.includes(paramname) && now[paramname] !== this.begun[paramname];
       return isOld && this.valueOf(paramname) === this.begun[paramname] ? [[paramname, now[paramname]]] : [];
     });
     this.begun = now;

@@ -507,6 +507,25 @@ test('who asks for today still does when a new day has begun since, and any othe
   ]);
 });
 
+test('who asks for today before trading begins means the day before, though the calendar has gone on', async () => {
+  let [today, calendar] = ['20260105', '20260105'];
+  const asked: TradeRow[] = [];
+  const days = () => ({ startdate: calendar, enddate: calendar });
+  const box = new FormBox({
+    lbmin: ['startdate', 'enddate'].map((paramname) => text(paramname, { ctrltype: 'b' })),
+    ...{ actiontype: '1', dicts, initFormData: days(), defaults: days, today: () => today },
+    onSubmit: (params) => asked.push(params),
+  });
+  calendar = '20260106';
+  await box.form.submit();
+  today = '20260106';
+  await box.form.submit();
+  expect(asked.map(({ startdate, enddate }) => [startdate, enddate])).toEqual([
+    ['20260105', '20260105'],
+    ['20260106', '20260106'],
+  ]);
+});
+
 test('a box that nobody has ticked narrows no question, unless the firm says that it does', () => {
   const asked = (defaultvalue: string, actiontype = '1') =>
     boxOf([text('a', { ctrltype: '6', defaultvalue })], {}, actiontype).getFormParams();
