@@ -67,6 +67,8 @@ export class FormBox {
   private readonly told = new Map<string, unknown>();
   /** Choices that records came with. A list that no longer has them doesn't take them away. */
   private readonly held = new Map<string, readonly string[]>();
+  /** Fields that have begun anew, and because of which choices: two may exclude each other, and the one that was made stays. */
+  private readonly because = new Map<string, readonly string[]>();
 
   private isMade = false;
   private firstLinks: ReadonlyMap<string, LinkChange> | undefined;
@@ -310,6 +312,8 @@ export class FormBox {
     const field = this.fieldOf(name)!;
     const isTold = this.told.has(name) && this.told.get(name) === this.valueOf(name);
     this.told.delete(name);
+    const causes = [name, ...(this.because.get(name) ?? [])];
+    this.because.delete(name);
     const { topitem, mutextopitem } = this.stylesOf(field);
     const chosen = this.valueOf(name);
     if (topitem && mutextopitem === true && Array.isArray(chosen) && chosen.length > 1) {
@@ -324,7 +328,12 @@ export class FormBox {
       const names = new Set(this.fields.map(({ paramname }) => paramname));
       const changes = this.linksOf(field, names);
       runInAction(() => {
-        for (const [linked, change] of changes) this.beginAnew(this.fieldOf(linked)!, change);
+        for (const [linked, change] of changes) {
+          if (causes.includes(linked)) continue;
+          const before = this.valueOf(linked);
+          this.beginAnew(this.fieldOf(linked)!, change);
+          if (this.valueOf(linked) !== before) this.because.set(linked, causes);
+        }
       });
     }
     if (field.ctrltype === 'b') this.seenToday = this.todayChosen;

@@ -445,6 +445,21 @@ test('a question that was narrowed by one of a list can be asked without it agai
   expect(offered('4', 'nullable=false')).toEqual(['1,2', undefined]);
 });
 
+test('of two fields that empty each other the one that is filled in stays', () => {
+  const several = (name: string, other: string, valuelist = `<D>${other}&?|visible=true`) =>
+    text(name, { ctrltype: '5', dictitem: '1|甲;2|乙', valuelist });
+  const box = boxOf([several('account', 'customer'), several('customer', 'account')], {}, '1');
+  const choose = (name: string, code: string) => {
+    box.form.$(name).edit([code]);
+    return box.getFormParams();
+  };
+  expect([choose('account', '1'), choose('customer', '2'), choose('account', '2')]).toEqual([
+    { account: '1', customer: '' },
+    { account: '', customer: '2' },
+    { account: '2', customer: '' },
+  ]);
+});
+
 test('a record that is about all says so, and is about those alone that are chosen instead', () => {
   const box = boxOf([text('a', { ctrltype: '5', dictitem: '1|甲;2|乙' })], { a: '@' });
   const { options } = box.form.$('a').props as { options: { label: string }[] };
