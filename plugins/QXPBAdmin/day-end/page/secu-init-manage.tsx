@@ -40,7 +40,10 @@ const taskFields: readonly LbminField[] = [
   { paramname: 'endtime', caption: '截止时间', ...time },
   { paramname: 'remark', caption: '备注', datalen: 100 },
 ];
-const validity: LbminField = { paramname: 'status_ext', caption: '是否有效', ctrltype: '4', dictitem: '1|有效;0|无效' };
+const validity: LbminField = {
+  ...{ paramname: 'status_ext', caption: '是否有效', ctrltype: '4', dictitem: '1|有效;0|无效' },
+  ...required,
+};
 
 const sixDigits = (time: unknown) => textOf(time).padStart(6, '0');
 

@@ -423,13 +423,18 @@ export class FormBox {
       const minus = styles['minus'] === true || Number(styles['min']) < 0;
       return { decimals: decimalsShown(field, styles), unit, minus };
     }
-    if (kind === 'select') return styles.nullable === false ? {} : { emptiedAs: '' };
+    if (kind === 'select') return styles.nullable !== false && this.canBeNothing(field) ? { emptiedAs: '' } : {};
     const isSecret = field.ctrltype === '1' || styles['passwordchar'] !== undefined;
     return {
       ...(isSecret && { type: 'password', autoComplete: 'new-password' }),
       ...(unit && kind === 'text' && { suffix: unit }),
       ...(kind === 'check' && { text: this.valueOf(field.paramname) ? '是' : '否' }),
     };
+  }
+
+  /** What is left out of a record goes out as 0: where that is one of the list, the firm would take it for the choice. */
+  private canBeNothing(field: LbminField): boolean {
+    return this.options.actiontype === '1' || !isNumeric(field) || !this.isOffered(field, '0');
   }
 
   /** What the firm would refuse, in its order. */

@@ -445,6 +445,15 @@ test('a question that was narrowed by one of a list can be asked without it agai
   expect(offered('4', 'nullable=false')).toEqual(['1,2', undefined]);
 });
 
+test.each([
+  ['0|正常;1|停用', '4', undefined],
+  ['1|正常;2|停用', '4', ''],
+  ['0|正常;1|停用', '1', ''],
+])('one of the numbers %s can be left out unless that is one of them', (dictitem, type, emptied) => {
+  const box = boxOf([text('a', { ctrltype: '3', paramtype: 'I', dictitem })], { a: '1' }, type);
+  expect((box.form.$('a').props as { emptiedAs?: string }).emptiedAs).toBe(emptied);
+});
+
 test('of two fields that empty each other the one that is filled in stays', () => {
   const several = (name: string, other: string, valuelist = `<D>${other}&?|visible=true`) =>
     text(name, { ctrltype: '5', dictitem: '1|甲;2|乙', valuelist });

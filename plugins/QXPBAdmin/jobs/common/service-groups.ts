@@ -49,7 +49,7 @@ export function fundFieldsOf(assigned: readonly TradeRow[], isAdding: boolean, c
       },
     }),
     fieldOf('srvgroup', '服务组号', { ...required, ctrlstyle: 'readonly=true' }),
-    fieldOf('status', '状态', { dictitem: fundStates }),
+    fieldOf('status', '状态', { ...required, dictitem: fundStates }),
     fieldOf('remark', '备注', { ctrltype: 'm', datalen: 255 }),
   ];
 }

@@ -53,7 +53,7 @@ export default function OrgManager({ isShown }: MenuPageProps) {
     fieldOf('parentorgid', '上级机构', { dictitem: '@org', ...orNothing('无上级机构') }),
     // who doesn't know the roles leaves them as they are
     ...(roles ? [fieldOf('roleid', '机构角色', { dictitem: roles, ...orNothing('无') })] : []),
-    fieldOf('status', '状态', { dictitem: states, defaultvalue: '0' }),
+    fieldOf('status', '状态', { ...required, dictitem: states, defaultvalue: '0' }),
   ];
   const viewOf = (row: TradeRow): TradeRow => ({
     ...row,
