@@ -19,7 +19,8 @@ import { keep, onThisDay } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, orderHost, sendOrderBy } from '../../confirm-popups/page/send-order';
 import { onDay } from '../../data/page/day-lists';
-import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { followOrAsk } from '../../data/page/follow-or-ask';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -62,7 +63,7 @@ const create = () =>
     ...{ clock: systemClock, cache: tradeCacheStore, rules: minstr, membersOf },
     onDay,
     loadQuotes: (stocks) => tradeRequestService.queryQuote(stocks),
-    watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
+    watchQuote: followOrAsk,
     filter: {
       get() {
         const stored = host.privateStorage.getItem(FILTER);

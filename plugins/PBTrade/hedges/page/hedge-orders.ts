@@ -13,7 +13,8 @@ import {
 } from '@ob/trade';
 import type { Asset } from '../../data/common/account';
 import { onDay } from '../../data/page/day-lists';
-import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { followOrAsk } from '../../data/page/follow-or-ask';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { tradedAccounts } from '../../data/page/traded-accounts';
 import { perUser } from '../../data/page/user';
@@ -49,7 +50,7 @@ function createHedge(mode: string): HedgeOrder {
       ...{ clock: systemClock, cache: tradeCacheStore, rules: orderRulesRegistry.minstr, membersOf },
       onDay,
       loadQuotes: (stocks) => tradeRequestService.queryQuote(stocks),
-      watchQuote: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
+      watchQuote: followOrAsk,
     },
     cache: tradeCacheStore,
     accounts(busiflag) {
