@@ -68,7 +68,7 @@ export function summaryOf(host: AmountsHost, rows: readonly ImportRow[]): Accoun
   const nets = new Map<unknown, { normal: number; margin: number; remark: string }>();
   for (const row of rows) {
     const net = nets.get(row.projectid) ?? { normal: 0, margin: 0, remark: '' };
-    net.remark ||= rateRemark(host.cache, row.market ?? '');
+    net.remark ||= rateRemark(host.cache, row.market ?? '') || priceRemark(host, row);
     const kind = isOnMargin(row) ? 'margin' : 'normal';
     net[kind] = add(net[kind], netOf(host, row));
     nets.set(row.projectid, net);
@@ -107,6 +107,12 @@ export function accountsByNumber(accounts: readonly TradeRow[]): ReadonlyMap<str
   for (const number of shared) found.delete(number);
   if (shared.size) processLog.warn('[accountsByNumber] these belong to several accounts', [...shared]);
   return found;
+}
+
+/** What follows the market costs nothing by its sheet. */
+function priceRemark({ rules, algorithm }: AmountsHost, row: ImportRow): string {
+  const isKnown = repos.has(row.bsflag) || rules.getPrice({ inputData: row, paramStore: algorithm() }) > 0;
+  return isKnown ? '' : `${textOf(row.stkcode)}等没有行情，金额未知`;
 }
 
 function shortage(lacksMoney: boolean, lacksQuota: boolean, isCredit: boolean): string {

@@ -140,7 +140,9 @@ function shareRow(row: OrderRow, share: TradeRow, baskets: number, host: Preview
     // a sum that is fixed for a basket, or what the missing shares cost now with the premium
     [F.FN_REDEMPTION_REPLACEAMT]: isMoney
       ? round(mul(fixed, baskets), 2)
-      : round(mul(replaced, last, add(1, premium)), 2),
+      : replaced && !last
+        ? ''
+        : round(mul(replaced, last, add(1, premium)), 2),
     ...{ [F.FN_REDEMPTION_UNIT_NUM]: amount, [F.FN_REPLACEFLAG]: captionText(Dict.replaceflagCons_cn, flag) },
     [F.FN_STOP_S]: isSuspended(quote) ? '停牌' : '',
     [F.FN_REMARK]: flag === BanCashRepl && lacking > 0 ? `缺少${lacking}股，且不能以现金替代` : row.remark,

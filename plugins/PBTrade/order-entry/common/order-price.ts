@@ -251,7 +251,9 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     this.isPriceTyped = isTyped;
     const { quote, form, business } = this;
     const price = numberOf(form.values.price);
-    if (isTyped || !business.keepsToLimits || !quote || form.values.priceMode !== LIMIT_PRICE || !(price > 0)) return;
+    // a quote that has stopped may be of another day, which had other limits
+    if (isTyped || !business.keepsToLimits || !quote || this.quoteFault) return;
+    if (form.values.priceMode !== LIMIT_PRICE || !(price > 0)) return;
     const kept = withinLimits(quote, price);
     if (kept === price) return;
     this.takePrice(kept);
