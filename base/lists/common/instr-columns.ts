@@ -136,7 +136,7 @@ export const otcFundInstrColumns = columnTable([
   { label: '成交数量(份)', title: F.FN_MATCHQTY, dataType: 'money', sortable },
   { label: '指令状态', title: F.FN_EX_INSTRSTATUS_S, sortable, sortMapping: F.FN_EX_INSTRSTATUS },
   { label: '验资状态', title: F.FN_INVPAY_STATUS_S, sortable },
-  { label: '转换基金代码', title: F.FN_EXCHANGECODE, dataType: 'number' },
+  { label: '转换基金代码', title: F.FN_EXCHANGECODE, dataType: 'string' },
   { label: '转换基金名称', title: F.FN_EXCHANGENAME },
   { label: '产品工作流', title: F.FN_EX_FLOWTYPE_S, sortable, sortMapping: F.FN_FLOWTYPE },
   { label: '当前操作', title: F.FN_EX_CURRENT_INSTROPERTYPE, sortable },

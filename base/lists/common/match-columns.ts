@@ -64,7 +64,7 @@ export const otcFundMatchColumns = columnTable([
   { label: '成交价格(元)', title: F.FN_MATCHPRICE, dataType: 'price', dataTypeParam: 4, sortable },
   { label: '成交数量(份)', title: F.FN_MATCHQTY, dataType: 'money', sortable },
   { label: '成交金额(元)', title: F.FN_MATCHAMT, dataType: 'money', sortable },
-  { label: '转换基金代码', title: F.FN_EXCHANGECODE, dataType: 'number' },
+  { label: '转换基金代码', title: F.FN_EXCHANGECODE, dataType: 'string' },
   { label: '转换基金名称', title: F.FN_EXCHANGENAME },
   { label: '转换份额(份)', title: F.FN_EXCHANGEQTY, dataType: 'money' },
   { label: '转换净值', title: F.FN_EXCHANGENAV, dataType: 'price', dataTypeParam: 4 },

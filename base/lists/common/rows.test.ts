@@ -3,11 +3,14 @@ import { ManualClock } from '../../core/common/clock';
 import type { TradeRow } from '../../core/common/trade/row';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { bsFlagConst } from '../../core/common/vocabulary/trade-types';
+import { formatWithDatatype } from '../../ui/common/grid/format-value';
 import { type PageColumn, pageColumns } from './column-table';
+import { otcFundInstrColumns } from './instr-columns';
 import { adjustRepayment, instrKindOf, instrKinds } from './instr-kinds';
 import { instrGroupValues, instrValues } from './instr-rows';
 import { gridConfigOf } from './list-look';
 import { marketValueOrder, type OrderOf, remainingOrder, targetOrder } from './list-orders';
+import { otcFundMatchColumns } from './match-columns';
 import { orderKinds } from './order-kinds';
 import { orderValues } from './order-rows';
 import { holdQuery } from './query-pages';
@@ -197,3 +200,11 @@ test.each([
   const { leafSortFunc } = gridConfigOf(list).sortHandler!(sort)!;
   expect(rows.sort(leafSortFunc).map((row) => row[time])).toEqual([500000, 235959999, 235959998, 93000000]);
 });
+
+test.each([otcFundInstrColumns, otcFundMatchColumns])(
+  'a fund keeps the zeros of its code, also one that a conversion ends in',
+  (...columns) => {
+    const codes = columns.filter(({ title }) => title === F.FN_STKCODE || title === F.FN_EXCHANGECODE);
+    expect(codes.map((column) => formatWithDatatype(column, '000123'))).toEqual(['000123', '000123']);
+  },
+);
