@@ -212,6 +212,7 @@ export * from '../../lists/common/credit-contracts';
 export * from '../../lists/common/day-filters';
 export * from '../../lists/common/derivative-holds';
 export * from '../../lists/common/filter-catalog';
+export * from '../../lists/common/form-days';
 export * from '../../lists/common/fund-info';
 export * from '../../lists/common/hold-columns';
 export * from '../../lists/common/incomplete-note';

@@ -1,6 +1,6 @@
+import { daysIn, goOnWithDays } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { type StatementAccountsHost, statementAccounts } from '../statements/common/statement-accounts';
-import { daysIn, goOnWithDays } from './form-days';
 import { askedQuery, type QueryFormHost } from './query-form';
 
 const formOn = (today: string) => {

@@ -11,7 +11,10 @@ import {
 } from '@ob/renderer';
 import {
   answerFault,
+  daysIn,
   errorText,
+  type FormDays,
+  goOnWithDays,
   isTradeDay,
   type ListDescription,
   type ListPage,
@@ -25,7 +28,6 @@ import {
 } from '@ob/trade';
 import { pageOf, toast } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
-import { daysIn, type FormDays, goOnWithDays } from '../common/form-days';
 import { callQueryConnector, type QueryConnectorRequest } from '../common/query-connector';
 import type { ContractHost } from '../contracts/common/contract-query';
 import type { SpecialFlowHost } from '../contracts/common/special-flows';

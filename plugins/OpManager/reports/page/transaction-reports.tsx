@@ -1,6 +1,7 @@
 import { firmToday, host, User } from '@ob/renderer';
-import { dayNumber, movedDay, textOf, yyyyMMddFormat } from '@ob/trade';
+import { dayNumber, goOnWithDays, type ListPage, movedDay, systemClock, textOf, yyyyMMddFormat } from '@ob/trade';
 import { pageOf } from '@ob/ui';
+import { useEffect } from 'react';
 import { PageNumbers } from '../../common/page-numbers';
 import { PagedList } from '../../page/paged-list';
 import { screenHost } from '../../page/screen-host';
@@ -25,9 +26,25 @@ function lastMonth() {
 }
 
 const pages = new PageNumbers();
+const LOOK = 60_000;
+
+let begun = lastMonth();
+
+/** Whoever has left the terminal on overnight asks until yesterday, too. */
+function followDays({ form }: ListPage): void {
+  const fieldsOf = ({ begin, end }: typeof begun) => ({ begin_date: begin, end_date: end });
+  const now = lastMonth();
+  goOnWithDays(form, fieldsOf(begun), fieldsOf(now));
+  begun = now;
+}
 
 /** What was instructed on past days, and what came of it. */
 export default function TransactionReports() {
   const page = pageOf('TransactionReports', () => transactionReport(reportHost, pages, lastMonth()));
+  useEffect(() => {
+    followDays(page);
+    const looking = systemClock.every(LOOK, () => followDays(page));
+    return () => looking.dispose();
+  }, [page]);
   return <PagedList {...{ page, pages }} />;
 }

@@ -1,6 +1,6 @@
-import type { Form } from '@ob/trade';
+import type { Form } from '../../ui/common/form/form';
 
-// Query pages begin with the latest days that are over. Their forms stay as long as the window, which may be for weeks.
+// Lists of past days begin with the latest ones that are over. Their forms stay as long as the window, which may be for weeks.
 
 type AskedForm = Pick<Form, 'fields'>;
 /** By their fields. */
