@@ -2,6 +2,7 @@ import {
   isHKMarket,
   LangUtil,
   onQuickKey,
+  opTypeConst,
   sleep,
   storeEvent,
   systemClock,
@@ -189,6 +190,13 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   });
 }
 
+const { FundOrAssetManagementRedeem, MultiFundOrAssetManagementRedeem, BondAntiRepo, BondPledgeOut } = opTypeConst;
+const likeSales = new Set<string>([
+  ...[FundOrAssetManagementRedeem, MultiFundOrAssetManagementRedeem, BondAntiRepo, BondPledgeOut],
+]);
+
+/** The button has the colour of the one in the form. */
 function sideOf(rows: readonly TradeRow[]): 'buy' | 'sell' {
-  return isSelling(textOf(rows[0]?.['opType'])) ? 'sell' : 'buy';
+  const opType = textOf(rows[0]?.['opType']);
+  return isSelling(opType) || likeSales.has(opType) ? 'sell' : 'buy';
 }
