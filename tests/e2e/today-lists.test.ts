@@ -7,6 +7,7 @@ import { systemClock } from '../../base/core/common/clock';
 import { bustle } from '../../practice/common/exchange/bustle';
 import { randomOf } from '../../practice/common/random';
 import type { BridgeGlobals } from '../../shared/page/bridge';
+import { accountRight } from './account-right';
 import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
@@ -238,4 +239,15 @@ it('exports all orders as the local tables have them, while trading goes on', as
       ];
     }),
   );
+});
+
+it('who is given his first credit account while he works finds the lists of its contracts', async () => {
+  const lists = main.getByRole('radiogroup', { name: '今日记录' }).getByText('信用合约', { exact: true });
+  const accounts = [...practice.exchange.accounts.values()].filter(({ project }) => project.busiflag === '3');
+  const rights = accounts.map(({ project }) => accountRight(USER, project.projectid));
+  await lists.waitFor();
+  for (const right of rights) right.take();
+  await until('the end of these lists', async () => !(await lists.count()));
+  for (const right of rights) right.give();
+  await lists.waitFor();
 });

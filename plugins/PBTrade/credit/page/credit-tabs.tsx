@@ -1,6 +1,6 @@
-import { SYNC_ACCT_DATAFILTER } from '@ob/trade';
+import { SYNC_ACCT_DATAFILTER, storeEvent } from '@ob/trade';
 import { Button, ListPanel, type ListTab, ListTabs, RefreshBtn } from '@ob/ui';
-import { useState } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import { creditCounterOf } from '../../data/common/credit-counters';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { lendingPlace } from '../../lending/page/lending-place';
@@ -13,8 +13,13 @@ import { pushedContracts } from './pushed-contracts';
 const usable = () =>
   tradeCacheStore.getAsset().filter((account) => account.isCreditAsset() && !account.isUnavailable());
 
-/** Whether the user has accounts that trade on credit. */
-export const hasCredit = () => usable().length > 0;
+function followAccounts(changed: () => void): () => void {
+  const listening = tradeCacheStore.on(storeEvent.AssetChange, changed);
+  return () => listening.dispose();
+}
+
+/** Whether the user has accounts that trade on credit. He may be given the first one while he works. */
+export const useHasCredit = (): boolean => useSyncExternalStore(followAccounts, () => usable().length > 0);
 
 /** Each where some account has such contracts. */
 const contractTabs = (): ListTab[] => {

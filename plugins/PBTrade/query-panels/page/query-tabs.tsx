@@ -1,7 +1,7 @@
 import { type ListAction, type ListDescription, PBDicts, type RowTest, storeEvent } from '@ob/trade';
 import { failedStatus } from '@ob/ui';
 import { useEffect } from 'react';
-import { CreditTabs, hasCredit } from '../../credit/page/credit-tabs';
+import { CreditTabs, useHasCredit } from '../../credit/page/credit-tabs';
 import { SubjectTabs } from '../../credit/page/subject-tabs';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
@@ -99,6 +99,7 @@ const withoutCredit = tabs.filter(({ id }) => id !== CONTRACTS && id !== SUBJECT
 
 /** The lists of today below the order forms. */
 export function QueryTabs({ isShown }: { isShown?: boolean }) {
+  const hasCredit = useHasCredit();
   useEffect(() => {
     const listening = actionFromTable.event((asked) => {
       // other pages have such lists too
@@ -106,5 +107,5 @@ export function QueryTabs({ isShown }: { isShown?: boolean }) {
     });
     return () => listening.dispose();
   }, [isShown]);
-  return <DayTabs tabs={hasCredit() ? tabs : withoutCredit} isShown={isShown} />;
+  return <DayTabs tabs={hasCredit ? tabs : withoutCredit} isShown={isShown} />;
 }
