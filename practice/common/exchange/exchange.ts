@@ -2,7 +2,7 @@ import { add, div, sub } from '../../../base/core/common/decimal';
 import type { Disposable } from '../../../base/core/common/lifecycle';
 import { buildStkid, isFtMarket } from '../../../base/core/common/trade/markets';
 import { getInstrStkKeyID } from '../../../base/core/common/trade/record-keys';
-import type { TradeRow } from '../../../base/core/common/trade/row';
+import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { isLastFlow } from '../../../base/core/common/trade/workflow-users';
 import {
   instr_algo_status as algoStatus,
@@ -397,7 +397,9 @@ export class Exchange extends Books implements Disposable {
   private lacksSignature(instr: InstrRow, signature: string): boolean {
     if (!isFundPurchase(instr) || instr.investfund_sign_status === 1) return false;
     const custid = clientOf(this.account(instr).project);
-    if (!this.host.fundAgreements?.use(custid, instr.stkcode, signature)) return true;
+    // a conversion is signed for the fund that it ends in
+    const stkcode = textOf(instr['otherstkcode']) || instr.stkcode;
+    if (!this.host.fundAgreements?.use(custid, stkcode, signature)) return true;
     instr.investfund_sign_status = 1;
     return false;
   }
