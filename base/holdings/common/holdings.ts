@@ -1,3 +1,4 @@
+import { isSuspended } from '../../backend/common/quote/order-quote';
 import { round } from '../../core/common/decimal';
 import { formatPercent } from '../../core/common/format';
 import type { Security } from '../../core/common/trade/cache';
@@ -6,7 +7,7 @@ import { getStkName } from '../../core/common/trade/record-display';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { standardBonds } from '../../core/common/trade/security-kinds';
 import { Dict } from '../../core/common/vocabulary/captions';
-import { marketType, stock_info_stopFlag } from '../../core/common/vocabulary/codes/markets';
+import { marketType } from '../../core/common/vocabulary/codes/markets';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { columnsOf } from '../../lists/common/column-table';
 import { holdCellClass, holdColumns, shortColumns } from '../../lists/common/hold-columns';
@@ -109,7 +110,7 @@ const isStandard = (row: TradeRow) => standardBonds.has(textOf(row[F.FN_STKCODE]
 
 function isStopped(host: HoldingsHost, row: TradeRow): boolean {
   const stock = host.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) as TradeRow | undefined;
-  return stock?.['stopflag'] === stock_info_stopFlag.stop;
+  return isSuspended({ stop: stock?.['stopflag'] });
 }
 
 const percent = (value: number) => formatPercent(value / 100, 2);

@@ -1,5 +1,6 @@
 import { Deci, smaller, toFixed } from '../../../core/common/decimal';
 import { numberOf, textOf } from '../../../core/common/trade/row';
+import { stock_info_stopFlag } from '../../../core/common/vocabulary/codes/markets';
 import { PriceType } from '../../../core/common/vocabulary/codes/orders';
 import type { CachedQuote } from './cached-quote';
 
@@ -34,9 +35,10 @@ export function followedPrice(quote: CachedQuote, priceType: string, isBuy: bool
   return (field && numberOf(quote[field])) || lastPrice(quote);
 }
 
-const suspended = new Set(['1', 'T', 'true']);
+const { stop, recoverable, unrecoverable } = stock_info_stopFlag;
+const suspended = new Set<string>(['1', 'true', stop, recoverable, unrecoverable]);
 
-/** The quote servers say 1 of it, and the firm "T": there "F" is traded. */
+/** The quote servers say 1 of it, and the firm by letters, also where trading is only interrupted: there "F" is traded. */
 export function isSuspended(quote: { readonly stop?: unknown } | undefined): boolean {
   return suspended.has(textOf(quote?.stop));
 }

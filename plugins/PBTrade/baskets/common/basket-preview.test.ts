@@ -288,13 +288,15 @@ test('no limit price stays from before an outage, nor from when somebody last lo
 });
 
 test('what is suspended, has no price or an old one stays out, whoever ticks it', async () => {
-  const { preview, fill } = open({ shares: 5, accounts: 1 });
+  const { preview, fill } = open({ shares: 6, accounts: 1 });
   // as the firm says it
   quotes.set('600000', { ...quotes.get('600000'), stop: 'F' });
   quotes.set('600001', { ...quotes.get('600001'), stop: 'T' });
   quotes.set('600002', { ...quotes.get('600002'), isOld: true });
   quotes.delete('600003');
   quotes.set('600004', { ...quotes.get('600004'), lastprice: 11 });
+  // interrupted for a while
+  quotes.set('600005', { ...quotes.get('600005'), stop: 'M' });
   await fill({ stock: basket(), num: '1' });
   preview.setFilter({ excludeDailyLimit: true });
   preview.refresh();
@@ -304,9 +306,10 @@ test('what is suspended, has no price or an old one stays out, whoever ticks it'
     ['行情中断，价格可能已过期', false],
     ['尚无行情，没有价格可下单', false],
     ['剔除涨停证券', false],
+    ['停牌，不下单', false],
   ]);
   preview.tick(
-    codes(5).map((code) => `1_1_${code}`),
+    codes(6).map((code) => `1_1_${code}`),
     () => true,
   );
   expect(preview.chosen.map(({ stkcode }) => stkcode)).toEqual(['600000', '600004']);
