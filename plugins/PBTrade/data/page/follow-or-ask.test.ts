@@ -46,11 +46,11 @@ test('a form that has lost its quotes has one that the firm is asked for, and go
   // another security stands in the form by then
   left.fail('没有行情');
   left.following.dispose();
-  await Promise.resolve();
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
   expect(left.heard).toEqual(['没有行情']);
 });
 
-test('who wants no live quotes has prices of this moment for as long as he looks, also where nothing is traded', async () => {
+test('who wants no live quotes has prices of this moment for as long as he looks, all by one question, also where nothing is traded', async () => {
   const quotes = new QuoteTable({ onChange() {}, hongKongTimeout: () => 0 });
   Object.assign(tradeCacheStore, { quotes });
   settings.isWatching = false;
@@ -61,14 +61,17 @@ test('who wants no live quotes has prices of this moment for as long as he looks
     return [quote];
   });
   const { fail, following } = open();
+  const other = open('000002');
   const isOld = () => quotes.get('0', '000001')?.isOld;
   fail('行情订阅已关闭');
-  await vi.advanceTimersByTimeAsync(0);
+  other.fail('行情订阅已关闭');
+  await vi.advanceTimersByTimeAsync(100);
   expect(isOld()).toBe(false);
   quotes.markOld('0', '000001');
   await vi.advanceTimersByTimeAsync(25_000);
   expect([isOld(), ask.mock.calls.length]).toEqual([false, 2]);
   following.dispose();
+  other.following.dispose();
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
   settings.isWatching = true;

@@ -1,11 +1,13 @@
 import { isWatchingQuotes } from '@ob/renderer';
 import type { CachedQuote, Disposable, Watched } from '@ob/trade';
-import { processLog, systemClock, textOf, toDisposable } from '@ob/trade';
+import { processLog, sleep, systemClock, textOf, toDisposable } from '@ob/trade';
 import { quoteWatch, tradeCacheStore } from './trade-data';
 import { tradeRequestService } from './trade-requests';
 
 /** A little less, in ms, than the time for which a price counts that was asked for. */
 const RENEWED_AFTER = 25_000;
+/** Of a basket each price is due by a timer of its own. In ms. */
+const TOGETHER = 20;
 
 const due = new Map<string, Watched>();
 let asking: Promise<void> | undefined;
@@ -13,7 +15,7 @@ let asking: Promise<void> | undefined;
 /** What is asked for at the same time is one question. */
 function ask({ market, stkcode }: Watched): Promise<void> {
   due.set(`${market}:${stkcode}`, { market, stkcode });
-  asking ??= Promise.resolve().then(async () => {
+  asking ??= sleep(systemClock, TOGETHER).then(async () => {
     const stocks = [...due.values()];
     due.clear();
     asking = undefined;
