@@ -492,7 +492,10 @@ function shareFields(holding: HoldingRow): TradeRow {
 function creditFields(available: number, loan: number): TradeRow {
   const margin = money(Math.max(0, sub(available, loan)));
   const quota = { fin_enable_quota: margin, slo_enable_quota: margin, ext_total_max_quota: available };
-  const balances = { assure_enbuy_balance: available, fin_enbuy_balance: available, fin_enrepaid_balance: available };
+  const balances = {
+    ...{ assure_enbuy_balance: available, fin_enbuy_balance: available },
+    ...{ fin_enrepaid_balance: available, slo_enrepaid_balance: available },
+  };
   return { credit_enable_margin: margin, ...balances, ...quota };
 }
 

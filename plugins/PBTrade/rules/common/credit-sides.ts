@@ -153,19 +153,25 @@ function owedElsewhere(form: OrderForm, asset: Account): string {
   return `应还在${captionText(Dict.cashType, other)}下，请切换头寸`;
 }
 
-/** What gives back is told of all accounts at once, by `returnsOf`. An account has a limit of its own beside its debts. */
-function givingBack(mostOf: (form: OrderForm, asset: Account) => number, key: 'overBuyNum' | 'overSaleNum'): Side {
+/**
+ * What gives back is told of all accounts at once, by `returnsOf`. An account has a limit of its own beside its debts, and an
+ * amount, or a part of what it has, is what its order stays within.
+ */
+function givingBack(
+  { ofMoney, whole, money }: Pick<Side, 'ofMoney' | 'whole' | 'money'>,
+  mostOf: (form: OrderForm, asset: Account) => number,
+  key: 'overBuyNum' | 'overSaleNum',
+): Side {
   const owed = (form: OrderForm, asset: Account) => returnsOf(form, [asset]).value;
   return {
     label: '应还',
     isSummed: true,
     quantity: (form, asset) => Math.min(owed(form, asset), mostOf(form, asset)),
     amount: (form, asset) => mul(owed(form, asset), returnPrice(form)),
-    ofMoney: (form, money) => calcSaleAvl(money, returnPrice(form)),
-    whole: ({ security }, quantity) => calcCeilUtil(quantity, security?.buyunit),
+    ...{ ofMoney, whole, money },
     over(most, isCut, form, asset) {
       const unit = unitOf(form.security?.stktype ?? '');
-      const due = owed(form, asset);
+      const { due } = returnsOf(form, [asset]);
       if (!due) return owedElsewhere(form, asset) || `该账户已无应还（在途指令已计入）${isCut ? '' : '，请确认核实'}`;
       if (most < due) return overQuantityRemark(`${key}${isCut ? 'Fix' : ''}`, most, unit);
       // who types what all accounts owe together has done nothing wrong
@@ -184,6 +190,8 @@ export function chosenOf({ specifyContractList: chosen }: OrderInput, projectid:
 export interface Returns {
   /** Infinite while a counter has not told it. */
   value: number;
+  /** The same where accounts have the money, or the shares, for all of it. */
+  due: number;
   contracts: TradeRow[];
   tips: string;
 }
@@ -215,7 +223,7 @@ function owedOf(form: OrderForm, isBuy: boolean): Owed {
 /** How much the accounts have to buy, or to sell, until nothing is owed. */
 export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns {
   const { input, security } = form;
-  const returns: Returns = { value: 0, contracts: [], tips: '' };
+  const returns: Returns = { value: 0, due: 0, contracts: [], tips: '' };
   if (!security) return returns;
   const isBuy = input.opType === ContractBuy;
   const price = returnPrice(form);
@@ -241,8 +249,13 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
     if (isBlankValue(chosen)) {
       const value = counted ? (isBuy ? counted.owed : counted.debt) : ((isBuy ? shares?.qty : money?.amt) ?? 0);
       if (value === undefined)
-        return { ...returns, value: Infinity, tips: counted?.fault ? `应还未能查询：${counted.fault}` : '' };
-      returns.value = add(returns.value, quantityFor(value, (counted && underWay?.get(key)) || 0));
+        return {
+          ...{ ...returns, value: Infinity, due: Infinity },
+          tips: counted?.fault ? `应还未能查询：${counted.fault}` : '',
+        };
+      const left = quantityFor(value, (counted && underWay?.get(key)) || 0);
+      returns.value = add(returns.value, left);
+      returns.due = add(returns.due, left);
       continue;
     }
     const names = new Set(own?.map((contract) => textOf(contract[F.FN_CONTRACT_SNO])));
@@ -250,6 +263,7 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
     const wanted = quantityFor(numberOf(chosen as number), add(0, ...open.filter(isMeant).map(({ left }) => left)));
     const most = isBuy ? (counted?.most ?? mostToReturn(form, asset, price)) : sellable(form, asset);
     returns.value = add(returns.value, Math.min(wanted, most));
+    returns.due = add(returns.due, wanted);
     if (most >= wanted) continue;
     const [limit, taken] = isBuy ? ['账户最大可买数量', '账户最大可买数量'] : ['账户持仓可用', '持仓可用数量'];
     returns.tips = `指定合约应还数量超过${limit}，取${taken}${most}${unitOf(security.stktype)}`;
@@ -264,10 +278,23 @@ function returnPrice(form: OrderForm): number {
   return price && isBond(form) ? dirtyPrice(cache, input.market ?? '', input.stkcode ?? '', price) : price;
 }
 
+/** What a short sale has brought buys it back, though no collateral. */
+const moneyToReturn = (asset: Account) => Math.max(moneyForBuying(asset), detailOf(asset, F.FN_SLO_ENREPAID_BALANCE));
+
 function mostToReturn(form: OrderForm, asset: Account, price: number): number {
   const { security } = form;
-  return calcBuyAvl(moneyForBuying(asset), price, { unit: security?.buyunit, minimum: security?.minbuyqty });
+  return calcBuyAvl(moneyToReturn(asset), price, { unit: security?.buyunit, minimum: security?.minbuyqty });
 }
+
+const buyingBack: Pick<Side, 'ofMoney' | 'whole' | 'money'> = {
+  money: moneyToReturn,
+  ofMoney(form, money) {
+    const { buyunit: unit, minbuyqty: minimum } = form.security ?? {};
+    const price = returnPrice(form);
+    return isBond(form) ? calcSaleAvl(money, price) : calcBuyAvl(money, price, { unit, minimum });
+  },
+  whole: ({ security }, quantity) => calcMinUtil(quantity, security?.buyunit, security?.minbuyqty),
+};
 
 const assured = (asset: Account) => detailOf(asset, F.FN_ASSURE_ENBUY_BALANCE);
 
@@ -282,6 +309,6 @@ export const creditSides: Sides = {
     bonds: (asset) => bondMargin(asset, F.FN_FIN_ENABLE_QUOTA),
   }),
   [MarginSale]: shortSale,
-  [ContractBuy]: givingBack((form, asset) => countedOf(form, asset)?.most ?? Infinity, 'overBuyNum'),
-  [ContractSale]: givingBack(sellable, 'overSaleNum'),
+  [ContractBuy]: givingBack(buyingBack, (form, asset) => countedOf(form, asset)?.most ?? Infinity, 'overBuyNum'),
+  [ContractSale]: givingBack(selling({ price: returnPrice }), sellable, 'overSaleNum'),
 };

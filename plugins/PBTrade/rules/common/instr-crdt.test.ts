@@ -16,7 +16,7 @@ import { getAllRepayContract, getCreditBuyNoReturnAmt, getRelateProjectByProject
 import type { CountedReturn, OrderInput } from './order-form';
 import { TestAccount, testRules } from './rules.testing';
 
-const { NUM_TYPE, MONEY_TYPE, AVL_MONEY_RATIO_TYPE } = numTypeConst;
+const { NUM_TYPE, MONEY_TYPE, AVL_MONEY_RATIO_TYPE, AVL_NUM_RATIO_TYPE } = numTypeConst;
 const money = {
   ...{ assure_enbuy_balance: 10_005, credit_enable_margin: 50_000 },
   ...{ fin_enable_quota: 40_020, slo_enable_quota: 60_030 },
@@ -296,6 +296,29 @@ test('who has chosen the other kind of positions reads where his debt is', () =>
   };
   expect(told(CashType.PRIVATE_CASH)).toBe('应还在专项头寸下，请切换头寸');
   expect(told(CashType.NORMAL_CASH, CashType.PRIVATE_CASH)).toBe('应还在普通头寸下，请切换头寸');
+});
+
+test.each<[string, OrderInput, number]>([
+  ['buys back for no more than an amount', { opType: 'ContractBuy', numType: MONEY_TYPE, num: 2500 }, 200],
+  ['nor for more of its money', { opType: 'ContractBuy', numType: AVL_MONEY_RATIO_TYPE, num: 25 }, 200],
+  ['repays by no more of a holding', { opType: 'ContractSale', numType: AVL_NUM_RATIO_TYPE, num: 50 }, 150],
+  ['nor by more than an amount', { opType: 'ContractSale', numType: MONEY_TYPE, num: 1900 }, 150],
+])('an account %s', (_what, over, qty) => {
+  expect(crdt.calcOrderData(order(over))[0]!.qty).toBe(qty);
+});
+
+test('chosen contracts are bought back with what the short sale has brought; who lacks the money for them reads that', () => {
+  const bought = (slo_enrepaid_balance: number) => {
+    const asset = new CreditAccount({ projectid: 1 }, { assure_enbuy_balance: 0, slo_enrepaid_balance }, lists);
+    const { crdt: rules } = testRules({ ...world, accounts: [asset] }).rules;
+    const specifyContractList = [contract({ contract_sno: '7', unrepaid_contract_qty: 300 })];
+    const input = order({ opType: 'ContractBuy', num: 300, funds: [{ asset }], specifyContractList });
+    return [rules.calcNumMoneyAvail(input).placeholder, rules.calcOrderData(input)[0]!.remark];
+  };
+  expect([bought(4000), bought(0)]).toEqual([
+    ['应还300', ''],
+    ['应还0', '指令数量超出账户最大可买入数量0股，请确认核实'],
+  ]);
 });
 
 describe('a loan is repaid once', () => {
