@@ -1,6 +1,6 @@
 import { PriceMode, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { askedPrice } from './what-is-asked';
+import { askedPrice, becomes } from './what-is-asked';
 
 const { MARKET_PRICE, LIMIT_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
 const share = { market: '1', stkcode: '600000', bsflag: '0B', instrprice: 10.41 };
@@ -15,4 +15,9 @@ test.each<[name: string, row: TradeRow, told: string]>([
   ['what is pledged has none', { ...share, bsflag: '0n', pricemode: LIMIT_PRICE }, ''],
 ])('who approves reads the price as it is meant: %s', (_name, row, told) => {
   expect(askedPrice(row)).toBe(told);
+});
+
+test('who passes a conversion reads which fund it ends in', () => {
+  const row = { bsflag: '0k', stkcode: '000288', otherstkcode: '000688', otherstkname: '昆仑科创混合' };
+  expect([becomes(row), becomes({ ...row, bsflag: '03' })]).toEqual([' → 昆仑科创混合 000688', '']);
 });

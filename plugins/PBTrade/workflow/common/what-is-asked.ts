@@ -1,5 +1,6 @@
 import {
   amountOfInstr,
+  bsFlagConst,
   captionText,
   Dict,
   PBDicts as F,
@@ -33,6 +34,13 @@ export function askedBefore(row: TradeRow): string {
 
 /** 证券买入, or 撤单：证券买入: who takes an order back must not read that he places it. */
 export const askedText = (row: TradeRow): string => askedBefore(row) + getBsflagName(row, 'instr');
+
+/** " → 稳健债券 000688": the fund that a conversion ends in. Pushes have other names for it than answers. */
+export function becomes(row: TradeRow): string {
+  const code = textOf(row[F.FN_EXCHANGECODE] || row[F.FN_OTHERSTKCODE]);
+  const name = textOf(row[F.FN_EXCHANGENAME] || row[F.FN_OTHERSTKNAME]);
+  return row[F.FN_BSFLAG] === bsFlagConst.JJZH && code ? ` → ${name} ${code}` : '';
+}
 
 /** 执行整个组合指令, or 撤单：整个组合指令. */
 export const askedOfWhole = (row: TradeRow, whole: string): string => `${askedBefore(row) || '执行'}整个${whole}`;

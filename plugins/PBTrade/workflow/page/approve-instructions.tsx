@@ -31,7 +31,7 @@ import {
 import { type ExecMarket, type ExecTerms, findingOf, isQtyCanModify, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
 import { withBothLegs } from '../common/hedge-orders';
-import { askedFor, askedPrice, askedText } from '../common/what-is-asked';
+import { askedFor, askedPrice, askedText, becomes } from '../common/what-is-asked';
 import { checkNextPersons } from './divergence';
 import { exchangeHost } from './exchange-host';
 import { filterLockedInstrs } from './locked-instructions';
@@ -182,7 +182,7 @@ function InstrTable({ rows }: Pick<ContentProps, 'rows'>) {
         {named.map((view, index) => (
           <tr key={textOf(rows[index]![F.FN_KID]) || index}>
             <td>{textOf(view[F.FN_FUNDNAME_PROJECTNAME])}</td>
-            <td>{`${textOf(view[F.FN_STKNAME])} ${textOf(rows[index]![F.FN_STKCODE])}`}</td>
+            <td>{`${textOf(view[F.FN_STKNAME])} ${textOf(rows[index]![F.FN_STKCODE])}${becomes(rows[index]!)}`}</td>
             <td>{askedText(rows[index]!)}</td>
             <td className="data">
               <ChosenWords instr={rows[index]!} of={['price']}>
