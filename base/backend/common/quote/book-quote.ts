@@ -3,7 +3,7 @@ import { numberOf } from '../../../core/common/trade/row';
 import type { CachedQuote } from './cached-quote';
 import type { Level2BookSnapshot } from './level2-sources';
 import { type PlainBook, type PlainLevel, plainBook } from './plain-book';
-import { prepRate } from './quote-values';
+import { changeText } from './quote-values';
 
 // Between a book and the quote that order forms read: in both of them prices are yuan, and quantities shares.
 
@@ -31,7 +31,7 @@ export function quoteOfBook(market: string, stkcode: string, snapshot: Level2Boo
     ...(close && { closeprice: close }),
     ...(highest && { maxrisevalue: highest }),
     ...(lowest && { maxdownvalue: lowest }),
-    ...(last && close && { roc: prepRate(Math.round((last / close - 1) * 10_000)).display }),
+    ...(last && close && { roc: changeText(last, close) }),
     ...(average && { volume, amount }),
     ...(isPrice && { avg: average, avgprice: average }),
   };

@@ -1,7 +1,9 @@
 import { Emitter } from '../../../core/common/lifecycle';
+import { isFtMarket } from '../../../core/common/trade/markets';
 import { numberOf, type TradeRow } from '../../../core/common/trade/row';
 import { marketType } from '../../../core/common/vocabulary/codes/markets';
 import { type CachedQuote, momentOf, withTime } from './cached-quote';
+import { changeText } from './quote-values';
 
 export type QuoteCallback = (quote: CachedQuote | undefined, isPushed?: boolean) => void;
 
@@ -57,7 +59,7 @@ export class QuoteTable {
    * does: nothing has been traded since, and what is known is still the latest.
    */
   update(market: string, stkcode: string, fields: TradeRow): void {
-    const quote: TradeRow = withTime({ market, stkcode, ...fields });
+    const quote: TradeRow = withTime({ market, stkcode, ...changeOf(market, fields), ...fields });
     const known = this.get(market, stkcode);
     if (known?.isOld && this.left.has(keyOf(market, stkcode))) {
       // the firm tells whole seconds
@@ -97,6 +99,12 @@ export class QuoteTable {
     this.waiting.delete(key);
     callback(this.rows.get(key));
   }
+}
+
+/** How far another price had moved says nothing of this one. Futures are held against what was settled. */
+function changeOf(market: string, { lastprice, closeprice }: TradeRow): { roc?: string } {
+  const [last, close] = [numberOf(lastprice), numberOf(closeprice)];
+  return last > 0 && close > 0 && !isFtMarket(market) ? { roc: changeText(last, close) } : {};
 }
 
 /** What the new quote doesn't tell: yesterday's highest, average and limits are none of today. */

@@ -62,6 +62,10 @@ export const prepRate = remembered((origin) => {
   return { display: `${value.toFixed(2)}%`, value, origin };
 });
 
+/** How far a price has moved since the day before. */
+export const changeText = (last: number, close: number): string =>
+  prepRate(Math.round((last / close - 1) * 10_000)).display;
+
 /** Like price to earnings: four decimals are received, two are shown. */
 export const timesOf = remembered((origin) => {
   const value = origin / 10_000;

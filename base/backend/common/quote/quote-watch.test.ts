@@ -251,6 +251,14 @@ it('watches a security until the last of those who look at it has left, and the 
   expect([...feeds.keys()]).toEqual(['1:000001']);
 });
 
+it('tells how far the price that the firm was asked for has moved, not the one before', () => {
+  const { quotes, feeds, watch } = open();
+  watch.subscribeStock({ market: SH, stkcode: '600000' });
+  feeds.get('1:600000')!.onData({ data: { ...live('600000', 9.05), time: '20261231093000000' } });
+  quotes.update(SH, '600000', { busidate: 20261231, updatetime: 93003, lastprice: 9.2, closeprice: 9 });
+  expect(quotes.get(SH, '600000')).toMatchObject({ lastprice: 9.2, roc: '2.22%' });
+});
+
 it('calls back once: with the next price, or after a while with what is known', () => {
   const { quotes, feeds, watch, clock } = open();
   const [first, second] = [vi.fn(), vi.fn()];
