@@ -108,6 +108,8 @@ const partner: ConfirmColumn = { title: 'partner', label: '对手方', width: 11
 const agreedOrder = (...terms: readonly ConfirmColumn[]): PopupLooks => ({
   ...unpricedOrder,
   columns: unpricedOrder.columns.flatMap((column) => {
+    // what is declared has long names, which differ at their end
+    if (column.title === F.FN_BSFLAG_S) return [{ ...column, width: 104 }];
     if (column.title === F.FN_INSTRQTY) return [...terms, { ...column, width: 88 }];
     return column.title === F.FN_REMARK ? [partner, column] : [column];
   }),
