@@ -1,8 +1,10 @@
 import {
   type Account,
   bsFlagConst,
+  type CachedQuote,
   PBDicts as F,
   isBlankValue,
+  lastPrice,
   marketType,
   numberOf,
   numTypeConst,
@@ -48,12 +50,14 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
   const numbers = numbersOf(form);
   const buying = buyingTypes[input.opType ?? ''];
   const underWay = buying ? underWayOf(form) : undefined;
+  const valued = buying ? valuedForm(form) : form;
   return (input.funds ?? []).map(({ asset }, index) => {
     const num = numbers[index]!;
     if (buying)
       return rebalanced(form, sides, asset, {
         num,
         buying,
+        valued,
         underWay: underWay?.get(textOf(asset.projectid)) ?? nothingUnderWay,
       });
     const side = sides[input.opType ?? ''];
@@ -97,6 +101,17 @@ function aimFault(form: OrderForm, asset: Account, side: Side): string {
   return side.ofMoney(form, MUCH) > 0 ? '' : '尚无价格或汇率，无法计算调仓目标';
 }
 
+/**
+ * What is to be held hangs on what it is worth, not on how far an order at the market's price may go: by the day's limit, who holds
+ * just that would sell a tenth of it.
+ */
+function valuedForm(form: OrderForm): OrderForm {
+  const { cache, input } = form;
+  if (!isMarketPrice(input)) return form;
+  const quote = cache.quote(input.market ?? '', input.stkcode ?? '') as CachedQuote | undefined;
+  return { ...form, input: { ...input, priceMode: PriceMode.LIMIT_PRICE, price: quote ? lastPrice(quote) : 0 } };
+}
+
 interface Order {
   side: Side | undefined;
   opType: string;
@@ -121,10 +136,10 @@ function rebalanced(
   form: OrderForm,
   sides: Sides,
   asset: Account,
-  { num, buying, underWay }: { num: number; buying: string; underWay: UnderWay },
+  { num, buying, valued, underWay }: { num: number; buying: string; valued: OrderForm; underWay: UnderWay },
 ): OrderRow {
   const { input } = form;
-  const aimless = aimFault(form, asset, sides[buying]!);
+  const aimless = aimFault(valued, asset, sides[buying]!);
   if (aimless) {
     const nothing = { side: sides[buying], opType: buying, bsflag: input.bsflag ?? '' };
     const row = rowOf(form, asset, { ...nothing, wanted: { num, qty: 0, isTyped: false } });
@@ -134,7 +149,7 @@ function rebalanced(
   const of = { projectid, market: input.market ?? '', stkcode: input.stkcode ?? '' };
   // what was sold to the last share may have no record any more
   const held = Math.max(0, heldQty(form.cache, of) + untoldIn(form.cache, of, underWay));
-  const target = wantedOf(form, asset, sides[buying]!, num).qty;
+  const target = wantedOf(valued, asset, sides[buying]!, num).qty;
   const isBuy = target >= held;
   const opType = isBuy ? buying : opTypeConst.Sale;
   const side = sides[opType]!;

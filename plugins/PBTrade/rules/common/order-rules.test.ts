@@ -348,6 +348,22 @@ describe('rows', () => {
     ]);
   });
 
+  test('at the market’s price a rebalancing aims at what a holding is worth, not at what an order may cost at most', () => {
+    const { common } = rulesWith({ quote: () => ({ lastprice: 10 }) });
+    const atMarket = { priceMode: PriceMode.MARKET_PRICE, raiseLimitPrice: 11, downLimitPrice: 9 };
+    const row = (num: number, over: OrderInput) => {
+      const input = { opType: 'Transfer', numType: numTypeConst.NETASSET_TYPE, num, ...atMarket, ...over };
+      const { bsflag, qty } = common.calcOrderData(order(input))[0]!;
+      return [bsflag, qty];
+    };
+    // Shanghai's form is filled in with the upper limit, to protect the order; Shenzhen's has the last price
+    expect([row(2.8, { price: 11 }), row(4, { price: 11 })]).toEqual([
+      ['0B', 0],
+      ['0B', 600],
+    ]);
+    expect(row(4, { market: '0', stkcode: '000001', price: 10 })).toEqual(['0B', 1900]);
+  });
+
   test('a REIT has a cap of its own', () => {
     const remark = (num: number) =>
       rulesWith().common.calcOrderData(order({ stkcode: '508000', num, funds: [{ asset: rich }] }))[0]!.remark;
