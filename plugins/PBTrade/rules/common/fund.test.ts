@@ -54,6 +54,15 @@ describe('a form for funds is refused with the words of its first fault', () => 
     const input = order({ num: 150, fundMode: '1' });
     const results = [fund.trade, multiFund.trade].map((one) => one.validInputData(input).result);
     expect(results).toEqual([true, false]);
+    // the exchange would refuse a part that is none, but takes the odd shares of a holding
+    const shared = (opType: string) =>
+      fund.trade.calcOrderData(
+        order({ num: 350, opType, fundMode: '1', funds: [{ asset: account }, { asset: account }] }),
+      );
+    expect(['Buy', 'Sale'].map((opType) => shared(opType).map(({ qty }) => qty))).toEqual([
+      [100, 200],
+      [100, 250],
+    ]);
     expect(fund.trade.validInputData(order({ num: 150, opType: 'Sale' })).result).toBe(true);
   });
 

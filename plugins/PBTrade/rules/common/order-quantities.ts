@@ -10,6 +10,7 @@ import {
   mul,
   numberOf,
   numTypeConst,
+  opTypeConst,
   sub,
 } from '@ob/trade';
 import type { OrderForm } from './order-form';
@@ -50,15 +51,16 @@ function percent(value: number, rate: number): number {
 /**
  * The typed number for each account: the same for all, or shared out by their rates. A part is whole units, and no less
  * than the exchange takes: what would be less goes to the next account. The parts add up to what was typed, and what is no
- * whole unit goes to the last.
+ * whole unit goes to the last, but isn't bought.
  */
 export function numbersOf({ input, security }: OrderForm): number[] {
-  const num = numberOf(input.num) || 0;
+  const typed = numberOf(input.num) || 0;
   const funds = input.funds ?? [];
-  if (input.fundMode !== fundMode.apportion || input.numType !== numTypeConst.NUM_TYPE) return funds.map(() => num);
+  if (input.fundMode !== fundMode.apportion || input.numType !== numTypeConst.NUM_TYPE) return funds.map(() => typed);
   const rates = funds.map(({ rate }) => Math.max(0, numberOf(rate) || 0));
   const total = add(0, ...rates);
   const unit = security?.buyunit || 1;
+  const num = input.opType === opTypeConst.Buy ? calcMinUtil(typed, unit) : typed;
   const least = Math.max(unit, security?.minbuyqty || 0);
   const parts = funds.map(() => 0);
   let [passed, given, served] = [0, 0, -1];
