@@ -46,6 +46,7 @@ test('an intention reaches its trader, follows his instructions, and ends when i
 
   await part('交易意向').getByRole('button', { name: '新增意向' }).click();
   const form = dialog('交易意向录入');
+  expect(await form.getByLabel('产品/账户').inputValue()).toContain('普通一号');
   await form.getByLabel('意向名称').fill('首批');
   await form.getByLabel('意向数量').fill('3000');
   // what was refused is still there

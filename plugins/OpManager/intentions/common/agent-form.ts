@@ -69,7 +69,8 @@ export function agentEdit(host: FormHost, { type, row, request }: Asked): Record
       },
       {
         ...{ name: 'projectid', label: '产品/账户', kind: 'account', value: projectid, required: '请选择产品/账户' },
-        hidden: !isRequest,
+        // whose intention it is: requests for one security differ in that alone
+        ...{ disabled: !isRequest, hidden: !isRequest && !projectid },
       },
       {
         ...{ name: 'stock', label: '证券代码', kind: 'security', value: stock ?? '', required: '请输入证券代码' },
