@@ -198,7 +198,10 @@ function futuresLegFields(hedge: HedgeOrder, order: OrderModel): readonly HedgeF
     opType: { hidden: true },
     stock: {
       ...{ label: '期货合约', required: '请输入正确合约' },
-      props: () => ({ search: hedge.searchContracts, maxLength: 12, placeholder: '代码/简称' }),
+      props: () => ({
+        ...{ search: hedge.searchContracts, maxLength: 12, placeholder: '代码/简称' },
+        onChange: hedge.chooseContract,
+      }),
     },
     priceMode: {
       ...{ label: '期货价格', value: LIMIT_PRICE },
@@ -287,7 +290,7 @@ function termFields(hedge: HedgeOrder): readonly HedgeField[] {
     },
     {
       ...{ name: 'isCheckScheme', label: '按期现组合', kind: 'check', value: isClosing, hidden: !isClosing },
-      props: () => ({ text: values().isCheckScheme ? '' : '两腿分别选择组合' }),
+      props: () => ({ text: values().isCheckScheme ? '' : '两腿分别选择组合', onChange: hedge.checkScheme }),
     },
     {
       ...{ name: 'schemeid', label: '期现组合', kind: 'select', required: '请输入正确的期现组合名称' },

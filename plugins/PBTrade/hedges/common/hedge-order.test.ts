@@ -207,6 +207,30 @@ test('an open hedge is closed with all that both halves have', async () => {
   expect(hedge.order.form.errorMsg).toBe('请输入正确比例');
 });
 
+test('another contract of the scheme is closed wholly, too; a lot that was typed for it stays', () => {
+  const { hedge } = open(hedgeMode.LongShortClose);
+  hedge.chooseScheme('9');
+  const later = { ...contract, stkcode: 'IF2602' };
+  const detail = schemes.get('s2')!.schemeDetail;
+  detail.set(2, { ...holdings[1], stkcode: 'IF2602', t0stkavl: 5 });
+  hedge.chooseContract(later);
+  expect(hedge.values.num).toBe('5');
+  hedge.order.form.set({ num: '1' });
+  hedge.chooseContract(undefined);
+  hedge.chooseContract(later);
+  expect(hedge.values.num).toBe('1');
+  detail.delete(2);
+});
+
+test('closes the hedge that is shown, whatever each leg had taken before', () => {
+  const { hedge } = open(hedgeMode.LongShortClose);
+  hedge.chooseScheme('9');
+  hedge.checkScheme(false);
+  hedge.chooseStockAccount('s3');
+  hedge.checkScheme(true);
+  expect(hedge.values).toMatchObject({ schemeid: '9', stkAccount: 's1', ftAccount: 's2' });
+});
+
 test('a scheme that gets another name while the form is open is offered by that', () => {
   const { hedge } = open(hedgeMode.LongShortClose);
   const offered: string[] = [];

@@ -68,6 +68,8 @@ export class HedgeOrder implements Disposable {
   readonly stocks: HedgeStockLeg;
   private funds: readonly SelectedAccount[] = [];
   private isTried = false;
+  /** The contract whose lots the form has filled in. */
+  private closed: ChosenSecurity | undefined;
   private readonly accountChanges = new Emitter<void>();
   private readonly owned = new DisposableStore();
 
@@ -209,25 +211,41 @@ export class HedgeOrder implements Disposable {
   /** A scheme is closed with the contract that it has, and all its lots. */
   readonly chooseFuturesAccount = (ftAccount: string): void => {
     this.set({ ftAccount });
-    if (!this.isClosing) return;
-    const [stock = ''] = this.soldContracts;
-    this.set({ stock, numType: numTypeConst.NUM_TYPE, num: '' });
-    const { lots, hedgeflag } = closableOf(this.schemeOf(ftAccount), stock || undefined);
-    this.set({ num: lots ? String(lots) : '', hedgeflag });
+    if (this.isClosing) this.closeAllOf(this.soldContracts[0]);
   };
+
+  /** So is another contract of the same scheme. Who comes back to the one before keeps what he has typed. */
+  readonly chooseContract = (stock: ChosenSecurity | '' | undefined): void => {
+    this.order.form.$('stock').edit(stock);
+    const isSame = stock && this.closed?.market === stock.market && this.closed.stkcode === stock.stkcode;
+    if (stock && !isSame && this.isClosing && this.values.ftAccount) this.closeAllOf(stock);
+  };
+
+  private closeAllOf(stock: ChosenSecurity | undefined): void {
+    this.closed = stock;
+    this.set({ stock: stock ?? '', numType: numTypeConst.NUM_TYPE, num: '' });
+    const { lots, hedgeflag } = closableOf(this.schemeOf(this.values.ftAccount), stock);
+    this.set({ num: lots ? String(lots) : '', hedgeflag });
+  }
 
   readonly chooseScheme = (schemeid: string): void => {
     const scheme = this.schemes.find((one) => one.schemeid === schemeid);
-    this.set({ schemeid });
+    this.set({ schemeid: scheme ? schemeid : '' });
     if (!scheme) return;
     this.chooseStockAccount(scheme.stock);
     this.chooseFuturesAccount(scheme.futures);
   };
 
+  /** While it is off each leg may have taken another scheme. */
+  readonly checkScheme = (isCheckScheme: boolean): void => {
+    this.set({ isCheckScheme });
+    if (isCheckScheme) this.chooseScheme(this.values.schemeid);
+  };
+
   /** A contract goes to the futures, a fund to the shares that it consists of. */
   takeSecurity(stock: ChosenSecurity): void {
     const { market, stkcode, name, stktype = '' } = stock;
-    if (market === marketFt.CFFX) this.set({ stock });
+    if (market === marketFt.CFFX) this.chooseContract(stock);
     if (this.isClosing || !isETFStkType(stktype)) return;
     this.chooseTemplate('etf');
     this.chooseCode({ market, stkcode, name, data: stock });
