@@ -68,11 +68,18 @@ it.each<[string, Partial<HedgeParams>, number, [number, string][], string[], str
   expect(quantities(terms, lots, shares)).toEqual([stockPieces, futuresPieces]);
 });
 
-it('no part of a purchase is too small for the exchange, and none is lost', () => {
-  const star = { buyunit: 1, minbuyqty: 200 };
-  const terms = { priority: '1', stkUnit: '1', stkQty: 0.3, ftQty: 1 };
-  expect(quantities(terms, 9, [[700, BUY]], star)[0]).toEqual(['210', '210', '280']);
-});
+it.each([
+  [BUY, 700, ['210', '210', '280']],
+  [SALE, 700, ['210', '210', '280']],
+  [SALE, 500, ['500']],
+])(
+  'no part of an order in STAR shares (%s) is too small for the exchange, and none is lost: %s',
+  (flag, qty, parts) => {
+    const star = { buyunit: 1, minbuyqty: 200 };
+    const terms = { priority: '1', stkUnit: '1', stkQty: 0.3, ftQty: 1 };
+    expect(quantities(terms, 9, [[qty, flag]], star)[0]).toEqual(parts);
+  },
+);
 
 it('what was ordered by hand before a piece leaves counts with it, and is not ordered behind it', () => {
   const match: HedgeMatch = { s: leg('s', false, [[400, BUY]]), f: leg('f', true, [[3, '1W']]) };

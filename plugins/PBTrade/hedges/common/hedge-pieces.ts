@@ -163,12 +163,12 @@ function shareOut(row: TradeRow, steps: number, wanted: number, stock: ReturnTyp
 
 /**
  * What of a wanted quantity the exchange takes, when so much is left of the row: purchases in whole units, sales with the
- * odd shares in one order.
+ * odd shares in one order. Where it counts single shares from a minimum on, it wants that of sales, too.
  */
 function orderable(row: TradeRow, wanted: number, left: number, stock: ReturnType<StockOf>): number {
   const unit = stock?.buyunit || 100;
   const minimum = stock?.minbuyqty || unit;
-  if (businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale) {
+  if (minimum <= unit && businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale) {
     return Math.min(left, getOddShare(wanted, left, unit));
   }
   const part = calcMinUtil(wanted, unit, minimum);
