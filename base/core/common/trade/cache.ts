@@ -53,6 +53,8 @@ export interface Account {
   /** How a credit account's securities count as collateral, and which it may buy or sell on credit. */
   getCollateral?(market: string, stkcode: string): TradeRow | undefined;
   getTargetStock?(market: string, stkcode: string): TradeRow | undefined;
+  /** These lists haven't come yet, or not both of them. */
+  readonly lacksCreditLists?: boolean;
 }
 
 export interface Security {

@@ -434,6 +434,22 @@ test('money is held against what goes out: what was typed, and on margin the mar
   expect(onMargin.preview.totals[0]).toMatchObject({ totalPreMargin: 800, lacking: 300 });
 });
 
+test('nothing is bought with an account’s own money while nobody knows what it can finance', async () => {
+  const credit = new CreditAccount({ projectid: 1 }, { fin_enable_quota: 9000 }, { collateral: ['600000'] });
+  const { preview, fill } = open({ shares: 1, credit });
+  preview.setFilter({ uncltrlInputCheckBox: true });
+  const flags = async () => {
+    await fill({ opType: 'MarginBuy', stock: basket(), num: '1' });
+    return preview.chosen.map(({ bsflag }) => bsflag);
+  };
+  Object.assign(credit, { lacksCreditLists: true });
+  expect(await flags()).toEqual([]);
+  Object.assign(credit, { lacksCreditLists: false });
+  preview.setFilter({ uncltrlInputCheckBox: false });
+  preview.setFilter({ uncltrlInputCheckBox: true });
+  expect(await flags()).toEqual(['0B']);
+});
+
 test('sold short from what is kept for the account alone: nothing else goes out, whoever ticks it', async () => {
   const { preview, fill } = open({ shares: 2, credit: new CreditAccount({ projectid: 1 }), reserved: ['600000'] });
   await fill({ opType: 'MarginSale', isSpecial: true as never, stock: basket(), num: '1' });

@@ -464,7 +464,9 @@ export class BasketPreview {
   private flagFor(asset: Account, member: TradeRow, values: BasketValues): string {
     const stktype = this.securityOf(member)?.stktype ?? '';
     const flag = flagOf(values, stktype);
-    const isOwn = flag === bsFlagConst.RZMR && !isTarget({ row: member, asset }, 'creditfundctrl');
+    // before its lists are there nobody knows what can't be financed
+    const isKnown = flag === bsFlagConst.RZMR && !asset.lacksCreditLists;
+    const isOwn = isKnown && !isTarget({ row: member, asset }, 'creditfundctrl');
     return isOwn ? flagOf({ ...values, opType: opTypeConst.Buy }, stktype) : flag;
   }
 

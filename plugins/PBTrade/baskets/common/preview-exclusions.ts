@@ -18,6 +18,7 @@ import {
 } from '@ob/trade';
 import { isBaseKnown } from '../../rules/common/basket-money';
 import { amountOf, flagOf, sideOf } from '../../rules/common/basket-quantities';
+import { creditListsRemark } from '../../rules/common/order-remarks';
 import { ON_TARGET_SOON } from '../../rules/common/under-way';
 import { type BasketValues, isTransfer, rightTypeOf } from './basket-choice';
 
@@ -145,10 +146,11 @@ export function aimFault(values: BasketValues, row: TradeRow, fund: TradeRow | u
 function creditFault(judged: Judged): string {
   const { row, asset } = judged;
   const flag = flagOf(row);
-  if (flag === RZMR && !isTarget(judged, 'creditfundctrl')) return '非融资标的，不能融资买入';
-  if (flag === RQMC && !isTarget(judged, 'creditstkctrl')) return '非融券标的，不能融券卖出';
+  const unlisted = (text: string) => creditListsRemark(asset) || text;
+  if (flag === RZMR && !isTarget(judged, 'creditfundctrl')) return unlisted('非融资标的，不能融资买入');
+  if (flag === RQMC && !isTarget(judged, 'creditstkctrl')) return unlisted('非融券标的，不能融券卖出');
   if (flag === ZXRQMC && !judged.isReserved) return '请输入有效专项头寸代码';
   if (!asset.isCreditAsset() || flag === RZMR || sideOf(row) === 'Sale') return '';
   const isCollateral = asset.getCollateral?.(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) !== undefined;
-  return isCollateral ? '' : '该证券不属于担保证券范围';
+  return isCollateral ? '' : unlisted('该证券不属于担保证券范围');
 }

@@ -46,7 +46,7 @@ export interface AccountLoadsHost {
 
 /** A user may have hundreds of accounts. */
 const AT_ONCE = 4;
-/** Of reading the accounts. A firm that is busy for longer has other troubles. */
+/** Of reading the accounts, or a list of one. A firm that is busy for longer has other troubles. */
 const TRIES = 20;
 const PAUSE = 30_000;
 const exchanges = [marketType.sh, marketType.sz];
@@ -93,19 +93,33 @@ export class AccountLoads {
     const usable = own.filter((account) => !account.isUnavailable());
     // without its margins nothing can be said of an order; lists of collateral take longer, and can wait
     const futures = usable.filter(({ busiflag }) => busiflag === accountBusiFlag.futures);
-    const margins = futures.map((account) => this.loadMargins(account));
+    const margins = futures.map((account) => this.insist(() => this.loadMargins(account)));
     await Promise.all([
       ...margins,
       ...usable.map(async (account) => {
         if (!account.isCreditAsset()) return;
         this.creditCash ??= this.host.subscribeTopic(PublicCreditCash);
         await Promise.all([
-          this.loadCollateral(account, isReset),
-          this.loadTargets(account, isReset),
-          this.loadCreditRates(account),
+          this.insist((isLate) => this.loadCollateral(account, isReset || isLate)),
+          this.insist((isLate) => this.loadTargets(account, isReset || isLate)),
+          this.insist(() => this.loadCreditRates(account)),
         ]);
       }),
     ]);
+  }
+
+  /**
+   * What doesn't come is asked for again: before the next morning nobody else would, and the account could trade nothing that
+   * hangs on it. Who waits for the load waits for the first answer alone.
+   */
+  private async insist(load: (isLate: boolean) => Promise<boolean>): Promise<void> {
+    const again = async () => {
+      for (let tries = 1; tries < TRIES; tries++) {
+        await sleep(this.host.clock, PAUSE);
+        if (await load(true)) return;
+      }
+    };
+    if (!(await load(false))) void again();
   }
 
   /** What the firm says has changed: a kind of data, by the function that loads it, and whose it is. */

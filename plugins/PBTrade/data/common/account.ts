@@ -12,12 +12,14 @@ export interface AccountData {
   algorithmsOf(projectid: unknown): readonly string[];
 }
 
+const notTold: ReadonlyMap<string, TradeRow> = new Map();
+
 /** An asset unit as the trading screens know it: with its money, its schemes and what it may borrow on. */
 export class Asset extends AccountRecord {
   /** Rates and limits of its credit. */
   creditRates: TradeRow | undefined;
-  private collateral: ReadonlyMap<string, TradeRow> = new Map();
-  private targets: ReadonlyMap<string, TradeRow> = new Map();
+  private collateral: ReadonlyMap<string, TradeRow> = notTold;
+  private targets: ReadonlyMap<string, TradeRow> = notTold;
 
   constructor(
     row: TradeRow,
@@ -49,6 +51,10 @@ export class Asset extends AccountRecord {
   /** Who trades for it on the bond platforms: in Shanghai, and in Shenzhen. */
   getTraderInfo(): TradeRow {
     return Object.fromEntries(traderFields.map((field) => [field, this[field] ?? '']));
+  }
+
+  get lacksCreditLists(): boolean {
+    return this.isCreditAsset() && (this.collateral === notTold || this.targets === notTold);
   }
 
   /** Securities that count as collateral. A list takes the place of the one before it. */

@@ -149,6 +149,29 @@ it('asks again for the price steps of Hong Kong that did not come with a new day
   expect(steps.of(marketType.ggt, '00700', '5')).toBe(0.005);
 });
 
+it('asks again for the lists of an account that did not come at the login', async () => {
+  const clock = new ManualClock();
+  const asset = [{ projectid: 1, busiflag: '3', pathtype: 'a', fundacctstatus: '0' }];
+  const cache = new TradeCacheStore({ data: { asset, fund: [] } } as unknown as BaseInfo);
+  let isBusy = true;
+  const ask = vi.fn(async (funcid: number) =>
+    isBusy && funcid === PB_LBM.QUERY_TARGET_STOCK_INFO
+      ? told([], -109999)
+      : told([{ market: '1', stkcode: '600000' }]),
+  );
+  const changes = { addAccounts() {}, loseAccounts() {}, barAccounts() {}, checkPushes() {} };
+  const asking = { ask, subscribeTopic: () => ({ dispose() {} }), refreshAccounts: async () => told() };
+  await new AccountLoads({ clock, cache, ...asking, ...changes }).setUp();
+  const lacks = () => cache.asset(1)!.lacksCreditLists;
+  expect([lacks(), cache.asset(1)!.getCollateral('1', '600000')]).toEqual([true, expect.anything()]);
+  await clock.advanceAsync(30_000);
+  isBusy = false;
+  const changed = vi.fn();
+  cache.on(storeEvent.AssetChange, changed);
+  await clock.advanceAsync(30_000);
+  expect([lacks(), changed.mock.calls.length, clock.pending]).toEqual([false, 1, 0]);
+});
+
 it("knows a bond's price unit after one question, and takes the usual one when the firm does not say", async () => {
   const ask = vi.fn(async (_funcid: number, params: object = {}) => {
     const { market, stkcode, tradingtype } = params as Record<string, string>;

@@ -17,6 +17,7 @@ import { CAME_SINCE, sendRows } from '../../confirm-popups/common/send-order';
 import { doubtAbout } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradedAccounts } from '../../data/page/traded-accounts';
+import { creditListsRemark } from '../../rules/common/order-remarks';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { availableOf, CreditTransfer, keyOf, NO_PAIR, nameOf, transferRequest } from '../common/credit-transfer';
 import './credit-transfer.css';
@@ -136,6 +137,7 @@ interface HoldingsProps {
 }
 
 const Holdings = observer(function Holdings({ transfer, rows, title, isTyped }: HoldingsProps) {
+  const unknown = isTyped && transfer.isIntoCredit ? creditListsRemark(transfer.pair?.credit) : '';
   return (
     <div className="holdings">
       <table>
@@ -168,7 +170,7 @@ const Holdings = observer(function Holdings({ transfer, rows, title, isTyped }: 
           ))}
         </tbody>
       </table>
-      {!rows.length && <p>没有{isTyped ? '可以划转的' : ''}持仓</p>}
+      {!rows.length && <p>{unknown || `没有${isTyped ? '可以划转的' : ''}持仓`}</p>}
     </div>
   );
 });

@@ -237,6 +237,16 @@ describe('a security is refused with the words for its reason', () => {
     expect(crdt.validate(order(over))).toMatchObject({ result: false, errField, errMsg });
   });
 
+  test('which says nothing of the security while the lists of its account are missing', () => {
+    const unlisted = Object.assign(new CreditAccount({ projectid: 1 }, money), { lacksCreditLists: true });
+    const { crdt: rules } = testRules({ ...world, accounts: [unlisted] }).rules;
+    const told = ['Buy', 'MarginBuy'].map((opType) => {
+      const input = order({ opType, funds: [{ asset: unlisted }] });
+      return [rules.validate(input).errMsg, rules.calcOrderData(input)[0]!.remark];
+    });
+    expect(new Set(told.flat())).toEqual(new Set(['该账户的担保品和融资融券标的清单尚未取得，请稍后再试']));
+  });
+
   test('repayments, sales and what is allowed go through', () => {
     const inputs = ['ContractBuy', 'ContractSale', 'Sale', 'MarginBuy', 'MarginSale', 'Buy'].map((opType) => ({
       opType,

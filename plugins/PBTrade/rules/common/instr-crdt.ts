@@ -22,6 +22,7 @@ import {
   type OrderInput,
   type OrderRow,
 } from './order-form';
+import { creditListsRemark } from './order-remarks';
 import { orderRowsOf } from './order-rows';
 import type { Business, RulesHost } from './order-rules-base';
 import { type Check, newListing, protectionPrice } from './stock-checks';
@@ -108,13 +109,14 @@ function stockRefusal(
   projectid: unknown,
   { market, stkcode, opType, bsflag = '', cashType }: StockOrder,
 ): Refusal | undefined {
-  const refuse = (kind: Kind, text: string, field = 'stkcode') => ({ kind, field, text });
   const asset = cache.asset(projectid);
+  const refuse = (kind: Kind, text: string, field = 'stkcode') => ({ kind, field, text });
+  const unlisted = (kind: Kind, text: string) => refuse(kind, creditListsRemark(asset) || text);
   if (!asset) return undefined;
   if (!asset.isCreditAsset()) return refuse('account', '请选择信用交易账户', 'account');
   if (opType === ContractSale || opType === ContractBuy || opType === Sale) return undefined;
   if (opType === Buy || opType === Transfer) {
-    return asset.getCollateral?.(market, stkcode) ? undefined : refuse('collateral', '该证券不属于担保证券范围');
+    return asset.getCollateral?.(market, stkcode) ? undefined : unlisted('collateral', '该证券不属于担保证券范围');
   }
   if (opType === MarginSale && cashType === CashType.PRIVATE_CASH) {
     const isPrivate = cache.getCreditPrivate(projectid, market, stkcode) !== undefined;
@@ -126,7 +128,7 @@ function stockRefusal(
     (opType === MarginTransfer && bsflag !== bsFlagConst.ZQMC) ||
     (opType === MarginBuy && allows('creditfundctrl')) ||
     (opType === MarginSale && allows('creditstkctrl'));
-  return target && isTarget ? undefined : refuse('target', targetTexts[bsflag] ?? '');
+  return target && isTarget ? undefined : unlisted('target', targetTexts[bsflag] ?? '');
 }
 
 /** Why the account's counter hasn't told what it owes; "" while it is asked. Nothing where that is known. */
@@ -188,7 +190,7 @@ export class CreditRules extends InstrRules {
     for (const row of rows) {
       row['cashType'] = input.cashType ?? CashType.NORMAL_CASH;
       const chosen = chosenOf(input, row.projectid);
-      if (chosen && input.specifyContractList?.length) nameContracts(row, chosen, this.host.cache.asset(row.projectid));
+      if (chosen) nameContracts(row, chosen, this.host.cache.asset(row.projectid));
     }
     return rows;
   }

@@ -93,11 +93,15 @@ export function costRemark({ pricemode, price }: OrderRow): string {
   return unpriced.has(pricemode) && !(price > 0) ? '没有行情，无法核算委托金额，请稍后重试或改用限价' : '';
 }
 
+/** Nothing is collateral, or can be traded on credit, before its lists are there: that says nothing of the security. */
+export const creditListsRemark = (asset: Account | undefined): string =>
+  asset?.lacksCreditLists ? '该账户的担保品和融资融券标的清单尚未取得，请稍后再试' : '';
+
 /** Credit accounts buy what counts as collateral, in whatever form. */
 export function collateralRemark(asset: Account | undefined, { market, stkcode, bsflag }: OrderRow): string {
   const isPurchase = bsflag === bsFlagConst.ZQMR || bsflag === bsFlagConst.BONDB;
   const isBarred = isPurchase && asset?.isCreditAsset() && asset.getCollateral?.(market, stkcode) === undefined;
-  return isBarred ? '该证券不属于担保证券范围' : '';
+  return isBarred ? creditListsRemark(asset) || '该证券不属于担保证券范围' : '';
 }
 
 function algorithmError({ selectType, selectStore }: AlgoSelection = {}): string {
