@@ -240,7 +240,8 @@ export class BasketPreview {
     const { cache, clock } = this.host;
     const watching = new DisposableStore();
     const recheck = throttle(() => this.recheck(), clock, RECHECK_EVERY);
-    for (const event of [storeEvent.StkholdChange, storeEvent.FundProjectCombChange]) {
+    // schemes are made of holdings, seconds after these have come
+    for (const event of [storeEvent.StkholdChange, storeEvent.CalcStkholdChange, storeEvent.FundProjectCombChange]) {
       watching.add(cache.on(event, recheck));
     }
     // a rebalancing leaves out what is under way

@@ -18,6 +18,7 @@ import {
   PriceType,
   price_diff_type,
   right_type_val,
+  storeEvent,
 } from '@ob/trade';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
 import {
@@ -319,5 +320,7 @@ export function hedgeForm(hedge: HedgeOrder): OrderBusiness {
     flags: () => ({ bsflag, bsflagctrl: isClosing ? GSDT_DIRECTIONCTRL.ONLYBUY : GSDT_DIRECTIONCTRL.ONLYSELL }),
     admits: ({ market }) => market === marketFt.CFFX,
     ...{ hasOneMarketOrder: true, hasNoQuickKeys: true, numTypes: [NUM_TYPE, MONEY_TYPE], unit: '手' },
+    // schemes are made of holdings, seconds after these have come
+    events: [storeEvent.CalcStkholdChange],
   };
 }

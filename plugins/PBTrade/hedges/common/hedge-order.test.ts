@@ -1,4 +1,4 @@
-import { hedgeMode, ManualClock, PriceMode, type Security, type TradeRow, toDisposable } from '@ob/trade';
+import { hedgeMode, ManualClock, PriceMode, type Security, storeEvent, type TradeRow, toDisposable } from '@ob/trade';
 import { autorun } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
@@ -58,6 +58,7 @@ const quoteOf = (market: string, stkcode: string) => {
 };
 const margins = { specu_buy: 0.1, specu_sell: 0.1, hedge_buy: 0, hedge_sell: 0, arbi_buy: 0, arbi_sell: 0 };
 
+const listeners: [event: string, run: () => void][] = [];
 function open(mode: string = hedgeMode.LongShortOpen) {
   const clock = new ManualClock(1_000_000);
   const { rules, cache } = testRules({
@@ -66,7 +67,10 @@ function open(mode: string = hedgeMode.LongShortOpen) {
       quote: quoteOf,
       futures: () => ({ convertunit: 300, maxrisevalue: 4400 }),
       futuresMargin: () => margins,
-      on: () => toDisposable(() => {}),
+      on(event: string, listener: () => void) {
+        listeners.push([event, listener]);
+        return toDisposable(() => {});
+      },
     } as never,
   });
   const watchQuote: HedgeHost['stocks']['watchQuote'] = ({ market, stkcode }, onQuote) => {
@@ -244,7 +248,7 @@ test('a scheme that gets another name while the form is open is offered by that'
   );
   const scheme = schemes.get('s1')!;
   Object.assign(scheme, { schemename: '稳健一号' });
-  hedge.order.recheck();
+  for (const [event, run] of listeners) if (event === storeEvent.CalcStkholdChange) run();
   Object.assign(scheme, { schemename: '期现一号' });
   end();
   expect(offered).toEqual(['9 - 期现一号', '9 - 稳健一号']);

@@ -161,7 +161,8 @@ export class HedgeStockLeg {
     const { cache, clock } = this.host;
     const watching = new DisposableStore();
     const recheck = throttle(() => this.recheck(), clock, RECHECK_EVERY);
-    for (const event of [storeEvent.StkholdChange, storeEvent.FundProjectCombChange, storeEvent.LoadingProgress]) {
+    const { StkholdChange, CalcStkholdChange, FundProjectCombChange, LoadingProgress } = storeEvent;
+    for (const event of [StkholdChange, CalcStkholdChange, FundProjectCombChange, LoadingProgress]) {
       watching.add(cache.on(event, recheck));
     }
     watching.add(this.template.watch(recheck, () => this.recheck()));
