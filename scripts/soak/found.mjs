@@ -62,7 +62,8 @@ export function towardsTarget({ exchange }, _uid, order, _, orders) {
   const signOf = ({ bsflag }) => (bsflag === '0S' ? -1 : 1);
   const sum = open.reduce((all, one) => all + signOf(one) * (one.instrqty - one.matchqty), there);
   const most = Math.max(...same.filter((one) => !['refused', 'unsent'].includes(one.said)).map(({ units }) => units));
-  return sum < order.units ? [] : sum > most ? [{}, {}] : [{}];
+  // what leads away from there was under way before, and the question said so
+  return sum < order.units && !order.isAstray ? [] : sum > most ? [{}, {}] : [{}];
 }
 
 /** All that this account holds is what a basket makes of it. */

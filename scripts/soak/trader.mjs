@@ -248,6 +248,7 @@ export class Trader {
       order.isPressed = true;
       // shares of a basket for which there is no price stay behind, and the question says so
       order.keptBack = [...question.matchAll(/(\d+)笔不下单/g)].reduce((sum, [, count]) => sum + Number(count), 0);
+      order.isAstray = question.includes('将偏离目标');
       // so do accounts that were taken away meanwhile
       if (business.others) order.keptBack = business.members - Number(/已选 (\d+)/.exec(question)[1]);
       this.orders.push(order);

@@ -12,7 +12,6 @@ import {
 import { algoTypeOf } from '../../rules/common/algorithm-checks';
 import { createValidateResponse, type InputResult } from '../../rules/common/order-form';
 import { accountRemark } from '../../rules/common/order-remarks';
-import { ON_TARGET_SOON } from '../../rules/common/under-way';
 import type { AccountTotal, BasketPreview } from './basket-preview';
 
 // Whether a basket may be sent as its preview stands: the first that is wrong is told.
@@ -38,7 +37,8 @@ export function basketFault(preview: BasketPreview): InputResult {
     const { unknown } = preview;
     const told = unknown ? `${unknown}笔结果未知，请先核对指令` : '预览中的指令均已下达';
     if (preview.rows.some(({ isSent }) => isSent)) return refuse('stock', `${told}；再次下单请重新选择`);
-    if (preview.rows.every(({ isUnderWay }) => isUnderWay)) return refuse('stock', ON_TARGET_SOON);
+    const soon = new Set(preview.rows.map((row) => textOf(row['soon'])));
+    if (!soon.has('')) return refuse('stock', [...soon].join('；'));
     const isSale = preview.values.opType === opTypeConst.Sale && preview.rows.every((row) => !row[F.FN_INSTRQTY]);
     return refuse('stock', isSale ? '持仓中可卖股票数量为0' : '篮子内无符合下单条件的成分股信息');
   }
@@ -46,9 +46,11 @@ export function basketFault(preview: BasketPreview): InputResult {
     new Set(preview.totals.filter(isMeant).map(({ tab }) => tab.asset.projectid)).size;
   const lacking = accountsWhere((total) => total.lacking > 0);
   const unknown = accountsWhere(({ isMoneyUnknown }) => isMoneyUnknown);
+  const astray = preview.chosen.filter(({ soon }) => soon).length;
   const warnings = [
     lacking && `${lacking}个账户可用资金不足，部分证券可能被拒绝`,
     unknown && `${unknown}个账户今日记录不全，可用资金未知`,
+    astray && `${astray}只证券另有反向的在途指令，成交后将偏离目标`,
     keptBack(preview),
   ];
   const isDoubtful = lacking + unknown > 0;

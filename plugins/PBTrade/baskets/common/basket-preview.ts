@@ -89,7 +89,7 @@ function keepBack(row: TradeRow, reason: string): void {
 const later = Object.fromEntries(
   [
     ...[F.FN_EX_INSTRM_SDK_FILTER_FLAG, F.FN_EX_CALC_INSTRAMT, F.FN_EX_CALC_DEPOSIT_INSTRAMT, F.FN_PREMARGIN],
-    ...[F.FN_EX_CLTRL, F.FN_EX_FILTER_FINANCING, F.FN_EX_FILTER_MARGIN, 'lacking', 'isUnderWay'],
+    ...[F.FN_EX_CLTRL, F.FN_EX_FILTER_FINANCING, F.FN_EX_FILTER_MARGIN, 'lacking', 'soon'],
   ].map((field) => [field, null]),
 );
 

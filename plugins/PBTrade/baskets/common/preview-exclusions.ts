@@ -19,7 +19,6 @@ import {
 import { isBaseKnown } from '../../rules/common/basket-money';
 import { amountOf, flagOf, sideOf } from '../../rules/common/basket-quantities';
 import { creditListsRemark } from '../../rules/common/order-remarks';
-import { ON_TARGET_SOON } from '../../rules/common/under-way';
 import { type BasketValues, isTransfer, rightTypeOf } from './basket-choice';
 
 // Which rows of a basket go out. What the user excludes he may tick again by hand; what can't be ordered stays out.
@@ -123,7 +122,7 @@ export function faultOf(judged: Judged, isTyped: boolean): string {
   if (!(amountOf(row, F.FN_INSTRPRICE) > 0)) return '尚无行情，没有价格可下单';
   if (!isTyped && (!quote || quote.isOld)) return '行情中断，价格可能已过期';
   if (amountOf(row, F.FN_INSTRQTY) > 0) return '';
-  if (row['isUnderWay']) return ON_TARGET_SOON;
+  if (row['soon']) return textOf(row['soon']);
   const isSale = sideOf(row) === 'Sale' && !borrowed.has(flagOf(row));
   if (isSale && !available) return '持仓可卖出数量为0，请确认核实';
   return isSale ? '指令下单数量为0，请确认核实' : '指令数量为0，请确认核实';

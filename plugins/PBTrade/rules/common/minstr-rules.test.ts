@@ -164,23 +164,30 @@ test('a rebalancing that is sent again orders nothing that is under way in its s
     const rules = testRules({ ...world, cache: { ...world.cache, placedInstrs, today } }).rules.minstr;
     const datas = [row('600000', { qty: 1500 }), row('600001', { qty: 800 })];
     const result = rules.calcOrderData({ key: 'tab', datas, vals: { asset: account, minstrInput } });
-    return result.datas.map((one) => [one['bsflag'], one['instrqty'], one['isUnderWay']]);
+    return result.datas.map((one) => [one['bsflag'], one['instrqty'], one['soon']]);
   };
   expect(ordered()).toEqual([
-    [ZQMC, 500, false],
-    [ZQMR, 800, false],
+    [ZQMC, 500, ''],
+    [ZQMR, 800, ''],
   ]);
   expect(ordered(instr('600000', ZQMC, 500), instr('600001', ZQMR, 600))).toEqual([
-    [ZQMC, 0, true],
-    [ZQMR, 200, false],
+    [ZQMC, 0, '在途指令成交后即达到目标数量，无需再次下达'],
+    [ZQMR, 200, ''],
   ]);
-  const others = [{ schemeid: '9' }, { projectid: 3 }, { bsflag: ZQMC }];
-  expect(ordered(...others.map((over) => instr('600001', ZQMR, 800, over)))[1]).toEqual([ZQMR, 800, false]);
+  const astray = '在途指令成交后将偏离目标数量，请先核对';
+  const others = [{ schemeid: '9' }, { projectid: 3 }];
+  expect(ordered(...others.map((over) => instr('600001', ZQMR, 800, over)))[1]).toEqual([ZQMR, 800, '']);
   // it was bought, and the account's holdings don't tell so yet
   const bought = (directdate: number) => ordered(instr('600001', ZQMR, 800, { matchqty: 800, directdate }))[1];
-  expect(bought(20270104)).toEqual([ZQMR, 0, false]);
+  expect(bought(20270104)).toEqual([ZQMR, 0, '']);
+  // more is leaving than was to go
+  const sold = instr('600000', ZQMC, 500, { matchqty: 500, directdate: 20270104 });
+  expect(ordered(sold, instr('600000', ZQMC, 300), instr('600001', ZQMC, 800))).toEqual([
+    [ZQMR, 0, astray],
+    [ZQMR, 800, astray],
+  ]);
   // what was bought the day before stands in them, or has been sold since
-  expect(bought(20261231)).toEqual([ZQMR, 800, false]);
+  expect(bought(20261231)).toEqual([ZQMR, 800, '']);
 });
 
 test('rows say what else is wrong with them', () => {

@@ -30,7 +30,17 @@ import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark, rateRemark } from './order-remarks';
 import { OrderRulesBase, type RulesHost } from './order-rules-base';
 import { OLD_QUOTE } from './stock-checks';
-import { NO_SCHEME, nothingUnderWay, partOf, schemeOf, type UnderWay, underWayBy, untoldIn } from './under-way';
+import {
+  NO_SCHEME,
+  nothingUnderWay,
+  OFF_TARGET_SOON,
+  ON_TARGET_SOON,
+  partOf,
+  schemeOf,
+  type UnderWay,
+  underWayBy,
+  untoldIn,
+} from './under-way';
 
 export interface BasketOrder {
   /** Of the tab that the rows belong to. */
@@ -119,8 +129,10 @@ export class BasketRules {
       const available = amountOf(held, F.FN_T0STKAVL);
       const sold = getOddShare(Math.min(-missing, available), available, unit);
       quantities.order(row, missing < 0 ? sold : calcMinUtil(missing, unit, minimum));
-      row['isUnderWay'] = !row[F.FN_INSTRQTY] && missing !== wished;
-      row[F.FN_EX_INSTRM_SDK_FILTER_FLAG] = !row[F.FN_INSTRQTY] && !row['isUnderWay'];
+      const leadsAway = wished > 0 ? leaving : wished < 0 ? bought : add(bought, leaving);
+      const leadsThere = !row[F.FN_INSTRQTY] && missing !== wished;
+      row['soon'] = leadsAway ? OFF_TARGET_SOON : leadsThere ? ON_TARGET_SOON : '';
+      row[F.FN_EX_INSTRM_SDK_FILTER_FLAG] = !row[F.FN_INSTRQTY] && !row['soon'];
     }
     const added: TradeRow[] = [];
     for (const held of this.host.cache.holdingsIn(projectid)) {

@@ -25,6 +25,7 @@ import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
 import {
   NO_SCHEME,
   nothingUnderWay,
+  OFF_TARGET_SOON,
   ON_TARGET,
   ON_TARGET_SOON,
   schemeOf,
@@ -159,8 +160,9 @@ function rebalanced(
   const qty = missing > most ? missing : side.whole(form, missing, most);
   const bsflag = isBuy ? (input.bsflag ?? '') : (counterparts[input.bsflag ?? ''] ?? bsFlagConst.ZQMC);
   const row = rowOf(form, asset, { side, opType, bsflag, wanted: { num, qty, isTyped: false } });
-  if (!qty && open) row.remark = ON_TARGET_SOON;
-  else if (held && target === held && !underWay.sold) row.remark = ON_TARGET;
+  if (target !== held && !qty && open) row.remark = ON_TARGET_SOON;
+  else if (target === held && (underWay.bought || underWay.sold)) row.remark = OFF_TARGET_SOON;
+  else if (target === held && held) row.remark = ON_TARGET;
   return row;
 }
 

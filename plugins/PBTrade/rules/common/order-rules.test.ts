@@ -319,6 +319,12 @@ describe('rows', () => {
       ['0S', 1250, ''],
       ['0S', 0, reached],
     ]);
+    // what leads away from there is no reason to stay
+    const left = '在途指令成交后将偏离目标数量，请先核对';
+    expect([row(1250, {}), row(1250, { bsflag: '0S' })]).toEqual([
+      ['0B', 0, left],
+      ['0B', 0, left],
+    ]);
     // bought by now, in full
     expect(row(1950, { matchqty: 700 })).toEqual(['0B', 0, '已达到目标数量，无需下达']);
     // taken back from the market, and left to whoever chases it

@@ -27,6 +27,7 @@ export interface UnderWay {
 export const nothingUnderWay: UnderWay = { bought: 0, sold: 0, came: 0, went: 0 };
 export const ON_TARGET = '已达到目标数量，无需下达';
 export const ON_TARGET_SOON = '在途指令成交后即达到目标数量，无需再次下达';
+export const OFF_TARGET_SOON = '在途指令成交后将偏离目标数量，请先核对';
 
 const shares = new Set<unknown>([bsFlagConst.ZQMR, bsFlagConst.ZQMC]);
 const tradesHoldings = new Set<unknown>([
