@@ -30,7 +30,9 @@ export function futuresLegRows(
   const worst = numberOf(isClosing ? input.raiseLimitPrice : input.downLimitPrice) || 0;
   const price = isMarket ? worst : numberOf(input.price as number) || 0;
   const priceType = isMarket ? marketPriceType(market, '') : (input.priceType ?? '');
-  const lotValue = mul(price, cache.futures(market, stkcode)?.convertunit || 0);
+  // what a lot is worth hangs on the last price, not on how far an order at the market's price may go
+  const valued = (isMarket && numberOf(cache.quote(market, stkcode)?.lastprice)) || price;
+  const lotValue = mul(valued, cache.futures(market, stkcode)?.convertunit || 0);
   const wanted = numType === MONEY_TYPE ? (lotValue ? Math.floor(div(typed, lotValue)) : 0) : typed;
   const { datas } = rules.futures.calcOrderData({
     ...{ ...input, price, priceType, num: wanted, numType: NUM_TYPE },

@@ -158,6 +158,11 @@ test('futures at the market’s price wait for a quote: without one they would t
   expect([hedge.order.form.errorMsg, send.mock.calls.length]).toEqual([expect.stringContaining('没有行情'), 0]);
 });
 
+test('at the market’s price, too, an amount of futures is what they are worth now', async () => {
+  const { hedge } = await filled({ priceMode: PriceMode.MARKET_PRICE, numType: '2', num: '3300000' });
+  expect(hedge.futuresSummary).toMatchObject({ num: 2, count: 2_400_000 });
+});
+
 test('what is suspended is left out, and told', async () => {
   halted.add('600001');
   const { hedge } = await filled();
