@@ -41,7 +41,10 @@ export const IssueHeader = observer(function IssueHeader({ terms, prices, confir
             aria-label="平仓数量"
             options={amountTypes}
             value={terms.amountType}
-            onChange={(type) => terms.take(type)}
+            onChange={(type) => {
+              confirmation.untype('qty');
+              terms.take(type);
+            }}
           />
         </label>
       )}
