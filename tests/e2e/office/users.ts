@@ -129,6 +129,20 @@ test('a role whose answer is lost is called unknown soon, and not added once mor
   await main.keyboard.press('Escape');
 });
 
+test('after a role was added none is chosen: the rights that come next would be another one’s', async () => {
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${ADMIN_PAGE.ROLE_MANAGER}))`);
+  const roles = page(ADMIN_PAGE.ROLE_MANAGER);
+  await roles.getByText('查询人员').click();
+  await roles.locator('.GridRow.selected').waitFor();
+  await roles.getByRole('button', { name: '新增' }).click();
+  await dialog().getByLabel('角色名称').fill('值班');
+  await confirm();
+  await roles.getByText('值班').waitFor();
+  await roles.getByRole('button', { name: '角色执行菜单权限设置' }).click();
+  await main.getByText('请先选中一条数据').waitFor();
+  await press(main, 'Escape');
+});
+
 test('where the list can’t be read after a user was added nobody is chosen: the rights that come next would be another one’s', async () => {
   await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${ADMIN_PAGE.USER_MANAGER}))`);
   await page().locator('.GridRow').first().click();

@@ -57,7 +57,14 @@ export default function RoleManagerPage() {
     const roleInfo = action === 'add' ? undefined : focused();
     if (action !== 'add' && !roleInfo) return;
     const props = { action, roleInfo, currentKey, roleLists: all ?? [] };
-    openAdminDialog({ title: titles[action], Dialog: RoleEditDialog, props, doAction });
+    openAdminDialog({
+      ...{ title: titles[action], Dialog: RoleEditDialog, props },
+      async doAction() {
+        // the new role's rights are what comes next, and no other is to get them
+        if (action === 'add') grid.current?.show('');
+        again();
+      },
+    });
   };
   const open = (title: string, Dialog: typeof RoleMenuRightDialog) => {
     const roleInfo = focused();
