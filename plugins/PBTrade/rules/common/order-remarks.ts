@@ -89,7 +89,7 @@ const unpriced = new Set<unknown>([PriceMode.MARKET_PRICE, PriceMode.ANY_PRICE])
  * Where the market makes the price, the day's limit or the last price says what an order may cost. Without a quote it would
  * pass for one that costs nothing.
  */
-export function costRemark({ pricemode, price }: OrderRow): string {
+export function costRemark({ pricemode, price }: Pick<OrderRow, 'pricemode' | 'price'>): string {
   return unpriced.has(pricemode) && !(price > 0) ? '没有行情，无法核算委托金额，请稍后重试或改用限价' : '';
 }
 

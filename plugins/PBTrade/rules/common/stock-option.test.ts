@@ -60,6 +60,8 @@ describe('an order in options is refused with the words of its first fault', () 
     expect(trade.validate.doOrderData({ orderData: good }, '7E')).toEqual(passed);
     const form = { market: '1', stkcode: '10001', price: 0.1, num: 1, bsflag: '7A', funds: assets };
     expect([trade.validate(form).result, trade.validate({ ...form, num: '' }).errField]).toEqual([true, 'qty']);
+    // the field takes no price then
+    expect(trade.validate({ ...form, price: '', priceMode: '1' }).errMsg).toContain('没有行情');
   });
 });
 

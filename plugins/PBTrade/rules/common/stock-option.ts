@@ -32,7 +32,7 @@ import type {
   RulesCache,
   SelectedAccount,
 } from './order-form';
-import { accountRemark, sharedConditions, unknownLimit } from './order-remarks';
+import { accountRemark, costRemark, sharedConditions, unknownLimit } from './order-remarks';
 import { realPriceType } from './order-rows';
 import { type Business, OrderRulesBase, type RulesHost } from './order-rules-base';
 
@@ -109,7 +109,11 @@ const optionTrade = (host: RulesHost): Business => ({
         { isError: !funds.length, errorField: 'assets', errorMsg: '请选择交易账户' },
         { isError: !stkcode, errorField: 'stkcode', errorMsg: '请输入期权合约代码' },
         { isError: isOver, errorField: 'stkcode', errorMsg: '请输入正确的期权合约代码' },
-        { isError: !isPriced, errorField: 'price', errorMsg: '请输入期权合约价格' },
+        {
+          isError: !isPriced,
+          errorField: 'price',
+          errorMsg: costRemark({ pricemode: input.priceMode ?? '', price: value }) || '请输入期权合约价格',
+        },
         {
           isError: () => round(value, DECIMALS) !== value,
           errorField: 'price',
