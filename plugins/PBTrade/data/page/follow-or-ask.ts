@@ -75,3 +75,11 @@ export function followOrAsk(
     following.dispose();
   });
 }
+
+/** The same for what orders by itself, and reads the price in the cache when it does. */
+export const keepQuoted = (market: string, stkcode: string): Disposable =>
+  followOrAsk(
+    { market, stkcode },
+    () => {},
+    () => {},
+  );

@@ -1,10 +1,11 @@
 import { api, host, recordLoads, serverClock, startTaskWorkers, User } from '@ob/renderer';
-import { storeEvent, systemClock, type TradeRow, toDisposable } from '@ob/trade';
+import { storeEvent, systemClock, type TradeRow } from '@ob/trade';
 import { HEDGE_INDEX } from '../../data/common/page-snap-cache';
 import { publicCache } from '../../data/common/public-cache';
+import { keepQuoted } from '../../data/page/follow-or-ask';
 import { instrChangeCache } from '../../data/page/instr-index';
 import { tellTrouble } from '../../data/page/tell-trouble';
-import { accountLoads, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { accountLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { onWorkerFailReload } from '../../data/page/worker-failure';
 import { autoAddOrderService } from '../../services/page/auto-chase';
@@ -38,10 +39,7 @@ export const hedgeService = new HedgeService({
   onInstrChange: (listener) =>
     tradeCacheStore.on<readonly TradeRow[]>(storeEvent.PageSnapInstrChangeCache, (rows) => listener(rows)),
   onFuturesQuote: (listener) => tradeCacheStore.on<TradeRow>(storeEvent.FtStockChange, (quote) => listener(quote)),
-  watch(market, stkcode) {
-    quoteWatch.add(market, stkcode);
-    return toDisposable(() => quoteWatch.remove(market, stkcode));
-  },
+  watch: keepQuoted,
   userId: () => User.PB_GPARAMS.g_userid,
   isBarred: (projectid) => accountLoads.isBarred(projectid),
   isCurrent: () => recordLoads?.isCurrent === true,

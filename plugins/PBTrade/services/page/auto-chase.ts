@@ -1,8 +1,9 @@
 import { CacheStore, chaseQueue, firmToday, host, User, WorkflowStore } from '@ob/renderer';
-import { isTradeDay, processLog, storeEvent, systemClock, type TradeRow, textOf, toDisposable } from '@ob/trade';
+import { isTradeDay, processLog, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { mayChase as mayChaseBy } from '../../algorithms/common/custom-settings';
+import { keepQuoted } from '../../data/page/follow-or-ask';
 import { tellTrouble } from '../../data/page/tell-trouble';
-import { accountLoads, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { accountLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { AutoAddOrderService } from '../common/auto-chase';
 
@@ -12,10 +13,7 @@ export const autoAddOrderService = new AutoAddOrderService({
   ...{ clock: systemClock, cache: tradeCacheStore, requests: tradeRequestService, queue: chaseQueue },
   onInstrChange: (listener) =>
     tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed)),
-  watch(market, stkcode) {
-    quoteWatch.add(market, stkcode);
-    return toDisposable(() => quoteWatch.remove(market, stkcode));
-  },
+  watch: keepQuoted,
   // while no exchange trades; its hours come with the login, and know no holidays
   isCloseMarket() {
     if (!isTradeDay(CacheStore.data.tradeCalendar, firmToday())) return true;
