@@ -103,17 +103,19 @@ it('a repo is bought and sold by names of its own', () => {
   ]);
 });
 
+const limits = { maxrisevalue: 9.9, maxdownvalue: 8.1 };
 it.each([
-  ['Shenzhen’s goes out at the worst price of the day', share, '8.10'],
-  ['the STAR market’s keeps the typed one', star, '10'],
-])('a market order: %s', (_what, security, price) => {
+  ['Shenzhen’s goes out at the worst price of the day', share, limits, '8.10'],
+  ['or at the last one while it has no limits', share, {}, '9'],
+  ['the STAR market’s keeps the typed one', star, limits, '10'],
+])('a market order: %s', (_what, security, range, price) => {
   const { store, sent } = deskOf();
   store.onStockChange(security);
   store.onPriceTypeSave({ priceMode: PriceMode.MARKET_PRICE });
   store.onPriceChange('10');
   store.onNumChange('200');
   const { market, stkcode } = security;
-  store.onQuote({ market, stkcode, lastprice: 9, maxrisevalue: 9.9, maxdownvalue: 8.1 });
+  store.onQuote({ market, stkcode, lastprice: 9, ...range });
   store.buySale(1001, 'Sale');
   expect(Number(sent[0]?.price)).toBe(Number(price));
 });

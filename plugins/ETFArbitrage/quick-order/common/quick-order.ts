@@ -401,7 +401,8 @@ export class QuickOrderStore {
     if (!stock?.stkcode) return '请输入正确的代码';
     if (empty(num)) return '请输入正确的数量';
     const limit = isBuy ? quote?.maxrisevalue : quote?.maxdownvalue;
-    const price = clicked?.price ?? ((this.isUnpriced && textOf(limit || '')) || this.price);
+    const reckoned = this.isUnpriced && (limit || quote?.lastprice);
+    const price = clicked?.price ?? (reckoned ? textOf(reckoned) : this.price);
     if (empty(price)) return '请输入正确的价格';
     const flags = flagsOf(stock, isBuy);
     if (!flags) return '请输入正确的代码';

@@ -139,7 +139,8 @@ function questionOf(order: OrderModel): ReturnQuestion | undefined {
   const { stock, quote, bsflag, value } = order;
   const isBuy = value.opType === ContractBuy;
   const limit = isBuy ? quote?.maxrisevalue : quote?.maxdownvalue;
-  const price = numberOf(order.isUnpriced ? limit : value.price) || 0;
+  // in its first days a share has no limits
+  const price = (order.isUnpriced && numberOf(limit)) || numberOf(value.price) || 0;
   if (!stock || !(price > 0)) return undefined;
   const cashType = returnedCash(order);
   const kept = order.funds.map(({ asset }) => asset).filter(isCounted);
