@@ -163,10 +163,15 @@ function givingBack(
   key: 'overBuyNum' | 'overSaleNum',
 ): Side {
   const owed = (form: OrderForm, asset: Account) => returnsOf(form, [asset]).value;
+  /** The exchange takes no purchase of less: single shares of the STAR market are owed, and can't be bought. */
+  const least = ({ security }: OrderForm) => (key === 'overBuyNum' && security?.minbuyqty) || 0;
   return {
     label: '应还',
     isSummed: true,
-    quantity: (form, asset) => Math.min(owed(form, asset), mostOf(form, asset)),
+    quantity(form, asset) {
+      const due = owed(form, asset);
+      return Math.min(due && Math.max(due, least(form)), mostOf(form, asset));
+    },
     amount: (form, asset) => mul(owed(form, asset), returnPrice(form)),
     ...{ ofMoney, whole, money },
     over(most, isCut, form, asset) {
@@ -175,7 +180,8 @@ function givingBack(
       if (!due) return owedElsewhere(form, asset) || `该账户已无应还（在途指令已计入）${isCut ? '' : '，请确认核实'}`;
       if (most < due) return overQuantityRemark(`${key}${isCut ? 'Fix' : ''}`, most, unit);
       // who types what all accounts owe together has done nothing wrong
-      return isCut ? `按该账户应还数量${most}${unit}下单` : `指令数量超出应还数量${most}${unit}，请确认核实`;
+      if (!isCut) return `指令数量超出应还数量${due}${unit}，请确认核实`;
+      return `按该账户应还数量${due}${unit}${most > due ? `、最小交易数量${most}${unit}` : ''}下单`;
     },
   };
 }

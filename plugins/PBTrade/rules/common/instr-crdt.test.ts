@@ -399,6 +399,21 @@ test.each<[string, string, OrderInput, [number, string][]]>([
   expect(told(300, [{ asset: second }])).toEqual([[300, '指令数量超出应还数量100股，请确认核实']]);
 });
 
+test('of several accounts each buys back as much as the exchange takes, though it owes less', () => {
+  const of = { stkcode: '688001', unrepaid_contract_qty: 77 };
+  const cache = creditCache({
+    contracts: [contract(of), contract({ ...of, projectid: 2, unrepaid_contract_qty: 250 })],
+  });
+  const { crdt: rules } = testRules({ ...world, cache }).rules;
+  const funds = [credit, second].map((asset) => ({ asset }));
+  const input = order({ stkcode: '688001', opType: 'ContractBuy', num: 327, funds });
+  expect(rules.calcNumMoneyAvail(input).placeholder).toBe('合计应还327');
+  expect(rules.calcOrderData(input).map(({ qty, remark }) => [qty, remark])).toEqual([
+    [200, '按该账户应还数量77股、最小交易数量200股下单'],
+    [250, '按该账户应还数量250股下单'],
+  ]);
+});
+
 test("gaps are asked for page by page, and a page that doesn't come is told", async () => {
   const page = (from: number, size: number) =>
     Array.from({ length: size }, (_, index) => ({ stock_code: '600000', position_str: String(from + index) }));
