@@ -176,8 +176,8 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   const lacksRecords = useLacksRecords(projectids);
   if (!funds.length) return <span className="order-sum">未选择账户</span>;
   const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
-  // of what issuers make the price isn't known yet
-  const isKnown = !order.business.isRequest;
+  // issuers make the price later, and without a quote nobody knows it
+  const isKnown = !order.business.isRequest && rows.some(({ price }) => price > 0);
   const isSummed = (funds.length > 1 && !order.business.hasCards) || (isKnown && !isShares);
   const { all, bought, sold } = totalsOf(rows);
   const { count, qty: sum, money } = all;
