@@ -60,6 +60,7 @@ const world = {
     { stkcode: '688001', ...star },
     { stkcode: '689009', stktype: 'D', isCDR: () => true, ...star },
     { stkcode: '110001', stktype: 'C', buyunit: 10, minbuyqty: 10 },
+    { stkcode: '204001', stktype: 'G', buyunit: 10, minbuyqty: 10 },
   ].map(securityOf),
   accounts: [credit, second, normal],
   holdings: [{ projectid: 1, market: '1', stkcode: '600000', t0stkavl: 350, stkholdqty: 350 }],
@@ -219,12 +220,14 @@ test('bonds are paid for with the interest that has accrued, and cost no fee', (
 });
 
 describe('a security is refused with the words for its reason', () => {
-  const { RZMR, RQMC } = bsFlagConst;
+  const { RZMR, RQMC, NHG } = bsFlagConst;
   test.each<[OrderInput, string, string]>([
     [{ funds: [{ asset: normal }] }, 'account', '请选择信用交易账户'],
     [{ stkcode: '600010' }, 'stkcode', '该证券不属于担保证券范围'],
     [{ stkcode: '600010', opType: 'MarginBuy', bsflag: RZMR }, 'stkcode', '该证券不属于融资标的证券范围'],
     [{ stkcode: '600010', opType: 'MarginSale', bsflag: RQMC }, 'stkcode', '该证券不属于融券标的证券范围'],
+    [{ stkcode: '204001', opType: 'MarginSale', bsflag: NHG }, 'stkcode', '该证券不属于融资融券标的证券范围'],
+    [{ stkcode: '204001', opType: 'Sale', bsflag: NHG, num: 105 }, 'num', '交易数量非最小数量变动单位'],
     [{ opType: 'MarginSale', cashType: CashType.PRIVATE_CASH }, 'stkcode', '请输入有效专项证券代码'],
     [{ opType: 'MarginBuy', num: 150 }, 'num', '交易数量非最小数量变动单位'],
     [{ num: 0.1, numType: AVL_MONEY_RATIO_TYPE }, 'num', '有效指令为0，请输入正确可用资金比例!'],

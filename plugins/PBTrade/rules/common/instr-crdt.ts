@@ -25,6 +25,7 @@ import {
 import { creditListsRemark } from './order-remarks';
 import { orderRowsOf } from './order-rows';
 import type { Business, RulesHost } from './order-rules-base';
+import { isRepo } from './repos';
 import { type Check, newListing, protectionPrice } from './stock-checks';
 
 // Credit accounts: which securities they may trade in which way, and what is told of their orders.
@@ -37,11 +38,11 @@ const flags: Readonly<Record<string, string>> = {
 };
 const wholeTypes = new Set<string | undefined>([Buy, MarginSale, MarginBuy, ContractBuy]);
 
-/** What comes in whole units, and reaches the smallest quantity. */
+/** What comes in whole units, and reaches the smallest quantity. So do repos on either side. */
 const units: Check = (form) => {
   const { input, security } = form;
   const { num, numType = numTypeConst.NUM_TYPE, opType } = input;
-  if (!security || numType !== numTypeConst.NUM_TYPE || !wholeTypes.has(opType)) return [];
+  if (!security || numType !== numTypeConst.NUM_TYPE || !(wholeTypes.has(opType) || isRepo(form))) return [];
   const quantity = numberOf(num) || 0;
   const minimum = minimumOf(form, opType ?? '') ?? 0;
   return [
@@ -128,7 +129,9 @@ function stockRefusal(
     (opType === MarginTransfer && bsflag !== bsFlagConst.ZQMC) ||
     (opType === MarginBuy && allows('creditfundctrl')) ||
     (opType === MarginSale && allows('creditstkctrl'));
-  return target && isTarget ? undefined : unlisted('target', targetTexts[bsflag] ?? '');
+  // repos are neither financed nor lent
+  const text = targetTexts[bsflag] ?? '该证券不属于融资融券标的证券范围';
+  return target && isTarget ? undefined : unlisted('target', text);
 }
 
 /** Why the account's counter hasn't told what it owes; "" while it is asked. Nothing where that is known. */
