@@ -208,7 +208,9 @@ export class CreditBook {
     if (named && due.length < named.length) return '指定合约不存在或已了结';
     if (!isReturn) return '';
     const left = add(0, ...due.map(({ unrepaid_contract_qty }) => unrepaid_contract_qty));
-    return qty > Math.ceil(left / security.unit) * security.unit ? '买券还券数量超过应还数量' : '';
+    // the exchange takes no fewer
+    const most = left && Math.max(Math.ceil(left / security.unit) * security.unit, security.minimum);
+    return qty > most ? '买券还券数量超过应还数量' : '';
   }
 
   /** What an order on credit has matched opens a contract, or pays for those that are there, the oldest first. */
