@@ -978,6 +978,12 @@ describe('other businesses', () => {
     expect(model.takeHolding({ market: '1', stkcode: bank.stkcode, t0stkavl: 100 })).toContain('不支持此标的卖出');
   });
 
+  test('what a scheme has of a holding is none that this form sells', () => {
+    const model = open();
+    const holding = { market: '1', stkcode: bank.stkcode, t0stkavl: 100, schemeid: 9, schemename: '稳健' };
+    expect([model.takeHolding(holding), model.form.values.num]).toEqual([expect.stringContaining('组合“稳健”'), '']);
+  });
+
   test('a holding on another shareholder card is none that this form sells', () => {
     const model = open();
     const holding = { market: '1', stkcode: bank.stkcode, t0stkavl: 100 };

@@ -263,6 +263,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (!stock || !admits(stock) || !(endOf || sides.some(({ value }) => value === opTypeConst.Sale))) {
       return '当前界面不支持此标的卖出，请切换界面';
     }
+    // the form names no scheme: its order sells of the account's whole holding, and the scheme would still have its part
+    if (numberOf(holding[PBDicts.FN_SCHEMEID])) {
+      const name = textOf(holding[PBDicts.FN_SCHEMENAME]) || textOf(holding[PBDicts.FN_SCHEMEID]);
+      return `该持仓属于组合“${name}”，此处卖出不计入该组合。请在持仓中勾选后减仓或平仓。`;
+    }
     // the form names no card, so its order sells what is on the main one
     const ofOrder = this.host.cache.holding(holding[PBDicts.FN_PROJECTID], market, stkcode);
     const card = textOf(holding[PBDicts.FN_SECUID]);
