@@ -262,6 +262,8 @@ describe('a security is refused with the words for its reason', () => {
     expect(crdt.validateStock(id, market, stkcode, opType, bsflag).result).toBe(true);
     expect(crdt.checkStock(id, { market, stkcode, opType, bsflag })).toMatchObject({ result: false, bTargetStk: true });
     expect(crdt.checkStock(id, { market, stkcode, opType: 'Buy' })).toMatchObject({ result: false, bCtrlInfo: true });
+    const [row] = crdt.calcOrderData(order({ stkcode, opType, bsflag, num: 100 }));
+    expect([row!['isHasError'], row!.remark]).toEqual([true, '该证券不属于融资标的证券范围']);
   });
 });
 

@@ -203,8 +203,9 @@ export class CreditRules extends InstrRules {
     if (isBlankValue(row['inputNum'])) return '';
     const { market, stkcode, bsflag } = row;
     const { cashType, opType = textOf(row['opType']) } = form.input;
-    const isSold = opType === MarginTransfer && bsflag === bsFlagConst.ZQMC;
-    const order = { market, stkcode, opType: isSold ? Sale : opType, bsflag, cashType };
+    // a rebalancing comes to a sale for some accounts, and to a purchase on financing for others
+    const way = opType === MarginTransfer ? (bsflag === bsFlagConst.RZMR ? MarginBuy : Sale) : opType;
+    const order = { market, stkcode, opType: way, bsflag, cashType };
     return (
       this.accountCatalogRemark(row.projectid) ||
       (stockRefusal(this.host.cache, row.projectid, order)?.text ?? '') ||
