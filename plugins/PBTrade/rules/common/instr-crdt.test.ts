@@ -250,6 +250,12 @@ describe('a security is refused with the words for its reason', () => {
     expect(new Set(told.flat())).toEqual(new Set(['该账户的担保品和融资融券标的清单尚未取得，请稍后再试']));
   });
 
+  test('nor does what is kept for an account while its records are missing', () => {
+    const { crdt: rules } = testRules({ ...world, cache: { ...world.cache, lacksRecords: () => true } }).rules;
+    const input = order({ opType: 'MarginSale', cashType: CashType.PRIVATE_CASH });
+    expect(rules.validate(input).errMsg).toBe('今日记录不全，可用数量未知');
+  });
+
   test('repayments, sales and what is allowed go through', () => {
     const inputs = ['ContractBuy', 'ContractSale', 'Sale', 'MarginBuy', 'MarginSale', 'Buy'].map((opType) => ({
       opType,

@@ -22,7 +22,7 @@ import {
   type OrderInput,
   type OrderRow,
 } from './order-form';
-import { creditListsRemark } from './order-remarks';
+import { creditListsRemark, unknownLimit } from './order-remarks';
 import { orderRowsOf } from './order-rows';
 import type { Business, RulesHost } from './order-rules-base';
 import { isRepo } from './repos';
@@ -121,7 +121,7 @@ function stockRefusal(
   }
   if (opType === MarginSale && cashType === CashType.PRIVATE_CASH) {
     const isPrivate = cache.getCreditPrivate(projectid, market, stkcode) !== undefined;
-    return isPrivate ? undefined : refuse('private', '请输入有效专项证券代码');
+    return isPrivate ? undefined : refuse('private', unknownLimit(cache, projectid) || '请输入有效专项证券代码');
   }
   const target = asset.getTargetStock?.(market, stkcode);
   const allows = (right: string) => textOf(target?.[right]) === uderlying.yes;
