@@ -273,6 +273,7 @@ it('what a page says of instructions is done with those of the books, and its se
     await ask(view, 'operateInstr', { operation: 'cancelInstr', dataList: [{ kid: instr.kid }], noLongerRemind });
     if (!noLongerRemind) {
       await main.getByRole('dialog', { name: '撤单确认' }).getByText('600001').waitFor();
+      await main.waitForTimeout(READING);
       await press(main, 'Enter');
     }
     await until('the cancel', () => last().matchqty === 0 && last().orderqty === 0);
