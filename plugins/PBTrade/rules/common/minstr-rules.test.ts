@@ -152,6 +152,19 @@ test('a rebalancing buys what is missing, sells what is too much, and what the s
   expect(alone.index).toEqual({});
 });
 
+test.each([
+  ['a few shares', 850, 0],
+  ['the fewest that may be sold', 800, 200],
+  ['all that is there', 0, 1000],
+])('a rebalancing sells STAR shares in as many as the exchange takes: %s', (_what, qty, sold) => {
+  const securities = [securityOf({ buyunit: 1, minbuyqty: 200 })];
+  const holdings = [held('600000', { t0stkavl: 1000, stkholdqty: 1000 })];
+  const rules = testRules({ ...world, securities, holdings }).rules.minstr;
+  const minstrInput = { opType: 'Transfer', type: NUM_TYPE, num: 1, code: { data: { righttype: QUANTITY_MODE } } };
+  const order = { key: 'tab', datas: [row('600000', { qty })], vals: { asset: account, minstrInput } };
+  expect(rules.calcOrderData(order).datas[0]).toMatchObject({ bsflag: ZQMC, instrqty: sold });
+});
+
 test('a rebalancing that is sent again orders nothing that is under way in its scheme already', () => {
   const minstrInput = { opType: 'Transfer', type: NUM_TYPE, num: 1, code: { data: { righttype: QUANTITY_MODE } } };
   const instr = (stkcode: string, bsflag: string, instrqty: number, over: TradeRow = {}): TradeRow => ({

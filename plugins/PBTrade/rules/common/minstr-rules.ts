@@ -127,7 +127,7 @@ export class BasketRules {
       const { unit, minimum } = quantities.unitsOf(row);
       if (wished < 0) row[F.FN_BSFLAG] = this.sellingFlag(row);
       const available = amountOf(held, F.FN_T0STKAVL);
-      const sold = getOddShare(Math.min(-missing, available), available, unit);
+      const sold = soldPart(Math.min(-missing, available), available, { unit, minimum });
       quantities.order(row, missing < 0 ? sold : calcMinUtil(missing, unit, minimum));
       const leadsAway = wished > 0 ? leaving : wished < 0 ? bought : add(bought, leaving);
       const leadsThere = !row[F.FN_INSTRQTY] && missing !== wished;
@@ -292,6 +292,11 @@ export class BasketRules {
       totalQty: add(0, ...selected.map((row) => amountOf(row, F.FN_INSTRQTY))),
     };
   }
+}
+
+/** Where the exchange counts single shares from a minimum on, it wants that of sales, too, unless nothing stays behind. */
+function soldPart(qty: number, available: number, { unit = 0, minimum = 0 }): number {
+  return minimum > unit && qty < minimum && qty < available ? 0 : getOddShare(qty, available, unit || undefined);
 }
 
 function limitsOf(cache: RulesCache, row: TradeRow) {
