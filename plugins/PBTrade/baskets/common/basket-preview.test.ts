@@ -505,6 +505,14 @@ describe('a rebalancing by weight', () => {
   });
 });
 
+test('what is sold for an amount at the market’s price is as much as that is worth, and may bring as little as the day’s limit', async () => {
+  const holdings = [{ projectid: 1, market: '1', stkcode: '600000', schemeid: 0, stkholdqty: 5000, t0stkavl: 5000 }];
+  const { preview, fill } = open({ shares: 1, accounts: 1, holdings });
+  await fill({ opType: 'Sale', stock: basket('2') });
+  await fill({ numType: '2', num: '9000', priceMode: '1' });
+  expect(shown(preview, 'instrqty', 'instrprice', 'instramt')).toEqual([[900, 9, 8100]]);
+});
+
 test('of two accounts whose answers don’t both come the other one isn’t told as placed, and isn’t ordered once more', async () => {
   const { preview, order, fill } = open({ shares: 1 });
   await fill({ stock: basket(), num: '1' });

@@ -81,6 +81,13 @@ const ordered = [F.FN_BSFLAG, F.FN_PRICEMODE, F.FN_PRICETYPE, F.FN_INSTRPRICE, F
 export const isAtAnyPrice = (algorithm: AlgoSelection | undefined) =>
   algorithm?.selectStore?.priceMode === PriceMode.ANY_PRICE;
 
+/**
+ * What is to be held, or is sold for an amount, hangs on what it is worth, not on how far an order may go: by the day's lower limit
+ * a tenth too much would be sold.
+ */
+const isCountedByWorth = (values: BasketValues) =>
+  isTransfer(values) || (values.opType === opTypeConst.Sale && values.priceMode === PriceMode.MARKET_PRICE);
+
 function keepBack(row: TradeRow, reason: string): void {
   if (!row['isSent']) Object.assign(row, { isHasError: true, [F.FN_REMARK]: reason, [F.FN_EX_INSTR_CHECKED]: false });
 }
@@ -371,7 +378,7 @@ export class BasketPreview {
     const seen = new Map<string, number>();
     const isOwn = this.filter.uncltrlInputCheckBox;
     const [schemename, { projectid, fundid }] = [this.schemeName(tab, values), tab.asset];
-    const isRebalanced = isTransfer(values);
+    const isByWorth = isCountedByWorth(values);
     const datas = members.map((member) => {
       const shape = this.shapeOf(member, isOwn ? this.flagFor(tab.asset, member, values) : undefined, values);
       const id = textOf(shape['kid']);
@@ -386,8 +393,7 @@ export class BasketPreview {
       row[F.FN_SCHEMEID] = tab.schemeid;
       row[F.FN_SCHEMENAME] = schemename;
       const typed = this.typed.get(kid)?.price;
-      // what is to be held hangs on what it is worth, not on how far an order may go
-      if (isRebalanced) row[F.FN_INSTRPRICE] = this.worthOf(row);
+      if (isByWorth) row[F.FN_INSTRPRICE] = this.worthOf(row);
       else if (typed !== undefined) row[F.FN_INSTRPRICE] = typed;
       return row;
     });
@@ -500,11 +506,11 @@ export class BasketPreview {
     }
     const typed = this.typedFor(row);
     // a rebalancing sells what it would have bought
-    const isRebalanced = isTransfer(values);
-    if (isRebalanced) this.price(row, values);
+    const isByWorth = isCountedByWorth(values);
+    if (isByWorth) this.price(row, values);
     if (typed.qty !== undefined) row[F.FN_INSTRQTY] = typed.qty;
     const [price, qty] = [amountOf(row, F.FN_INSTRPRICE), amountOf(row, F.FN_INSTRQTY)];
-    if (isRebalanced || typed.qty !== undefined) row[F.FN_INSTRAMT] = withFees(row, round(mul(price, qty), 2));
+    if (isByWorth || typed.qty !== undefined) row[F.FN_INSTRAMT] = withFees(row, round(mul(price, qty), 2));
     if (flagIn(row) === bsFlagConst.RZMR) row[F.FN_PREMARGIN] = rules.calcMarginQtyModeMinstr(row, mul(price, qty));
     const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
     const quote = cache.quote(market, stkcode) as CachedQuote | undefined;
