@@ -35,6 +35,7 @@ import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { AlgoSelection, OrderRow, RulesCache } from '../../rules/common/order-form';
 import { holdingFault, unknownHoldings } from '../../rules/common/order-rows';
 import { heldIn, NO_SCHEME, type SchemeCache } from '../../rules/common/schemes';
+import { isSelling } from '../../rules/common/sides';
 import { accountRows, heldRows, type PreviewTab } from './account-rows';
 import { type BasketValues, flagOf, hasSchemes, isByScheme, isTransfer, priceOf, rightTypeOf } from './basket-choice';
 import { aimFault, exclusionOf, faultOf, isTarget, limitOf, noFilter, type PreviewFilter } from './preview-exclusions';
@@ -86,7 +87,7 @@ export const isAtAnyPrice = (algorithm: AlgoSelection | undefined) =>
  * a tenth too much would be sold.
  */
 const isCountedByWorth = (values: BasketValues) =>
-  isTransfer(values) || (values.opType === opTypeConst.Sale && values.priceMode === PriceMode.MARKET_PRICE);
+  isTransfer(values) || (isSelling(values.opType) && values.priceMode === PriceMode.MARKET_PRICE);
 
 function keepBack(row: TradeRow, reason: string): void {
   if (!row['isSent']) Object.assign(row, { isHasError: true, [F.FN_REMARK]: reason, [F.FN_EX_INSTR_CHECKED]: false });
