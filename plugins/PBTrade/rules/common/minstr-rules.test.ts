@@ -165,7 +165,7 @@ test.each([
   expect(rules.calcOrderData(order).datas[0]).toMatchObject({ bsflag: ZQMC, instrqty: sold });
 });
 
-test('a rebalancing that is sent again orders nothing that is under way in its scheme already', () => {
+test('a rebalancing that is sent again orders nothing that is under way already', () => {
   const minstrInput = { opType: 'Transfer', type: NUM_TYPE, num: 1, code: { data: { righttype: QUANTITY_MODE } } };
   const instr = (stkcode: string, bsflag: string, instrqty: number, over: TradeRow = {}): TradeRow => ({
     ...{ projectid: 1, market: '1', stkcode, schemeid: '0', bsflag, instrqty, matchqty: 0, ordernum: 0 },
@@ -188,8 +188,10 @@ test('a rebalancing that is sent again orders nothing that is under way in its s
     [ZQMR, 200, ''],
   ]);
   const astray = '在途指令成交后将偏离目标数量，请先核对';
-  const others = [{ schemeid: '9' }, { projectid: 3 }];
-  expect(ordered(...others.map((over) => instr('600001', ZQMR, 800, over)))[1]).toEqual([ZQMR, 800, '']);
+  expect(ordered(instr('600001', ZQMR, 800, { projectid: 3 }))[1]).toEqual([ZQMR, 800, '']);
+  // what a scheme is going to have is its account's, too
+  const soon = '在途指令成交后即达到目标数量，无需再次下达';
+  expect(ordered(instr('600001', ZQMR, 800, { schemeid: '9' }))[1]).toEqual([ZQMR, 0, soon]);
   // it was bought, and the account's holdings don't tell so yet
   const bought = (directdate: number) => ordered(instr('600001', ZQMR, 800, { matchqty: 800, directdate }))[1];
   expect(bought(20270104)).toEqual([ZQMR, 0, '']);

@@ -40,6 +40,7 @@ import {
   type UnderWay,
   underWayBy,
   untoldIn,
+  wholeUnderWay,
 } from './under-way';
 
 export interface BasketOrder {
@@ -75,7 +76,8 @@ const { Buy, Sale, Transfer, MarginBuy, MarginTransfer } = opTypeConst;
 export class BasketRules {
   private readonly quantities: BasketQuantities;
   private readonly orders: OrderRulesBase;
-  private known: ReadonlyMap<string, UnderWay> | undefined;
+  /** By whether it is of whole accounts. */
+  private readonly known = new Map<boolean, ReadonlyMap<string, UnderWay>>();
 
   constructor(private readonly host: RulesHost) {
     this.quantities = new BasketQuantities(host.cache);
@@ -117,7 +119,7 @@ export class BasketRules {
     const schemes = new Set(rows.map(schemeOf).filter((scheme) => scheme !== NO_SCHEME));
     for (const row of rows) {
       const held = quantities.heldIn(row) ?? {};
-      const underWay = this.underWay.get(partOf(row)) ?? nothingUnderWay;
+      const underWay = this.underWay(row);
       const { bought, sold: leaving } = underWay;
       const untold = untoldIn(this.host.cache, row, underWay);
       // what was sold to the last share may have no record any more
@@ -140,7 +142,7 @@ export class BasketRules {
       // a basket names no shareholder card: its orders deal with the main one
       if (!isOther || quantities.heldIn(held) !== held || !this.isSold(held)) continue;
       // what waits to be sold, or was sold just now, may still be counted as available
-      const underWay = this.underWay.get(partOf(held)) ?? nothingUnderWay;
+      const underWay = this.underWay(held);
       const untold = untoldIn(this.host.cache, held, underWay);
       const left = sub(add(amountOf(held, F.FN_STKHOLDQTY), untold), underWay.sold);
       const available = Math.min(amountOf(held, F.FN_T0STKAVL), left);
@@ -149,11 +151,16 @@ export class BasketRules {
     return added;
   }
 
-  /** Read once for all accounts that are worked out in one go: there may be a hundred thousand instructions. */
-  private get underWay(): ReadonlyMap<string, UnderWay> {
-    if (!this.known) void Promise.resolve().then(() => (this.known = undefined));
-    this.known ??= underWayBy(this.host.cache, partOf);
-    return this.known;
+  /**
+   * For a row's scheme, or for the whole account: what its schemes are going to have is the account's, too. Read once for all accounts
+   * that are worked out in one go: there may be a hundred thousand instructions.
+   */
+  private underWay(row: TradeRow): UnderWay {
+    const { known, host } = this;
+    const isWhole = schemeOf(row) === NO_SCHEME;
+    if (!known.size) void Promise.resolve().then(() => known.clear());
+    if (!known.has(isWhole)) known.set(isWhole, isWhole ? wholeUnderWay(host.cache) : underWayBy(host.cache, partOf));
+    return known.get(isWhole)!.get(partOf(row)) ?? nothingUnderWay;
   }
 
   /** On an exchange, for money: standard bonds and funds over the counter are not. */

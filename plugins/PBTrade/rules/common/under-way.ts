@@ -84,7 +84,16 @@ export function untoldIn(cache: Pick<RulesCache, 'holdingsOf'>, row: TradeRow, {
 export const NO_SCHEME = '0';
 export const schemeOf = (row: TradeRow): string => textOf(row[F.FN_SCHEMEID]) || NO_SCHEME;
 /** A security of an account, or of one of its schemes. */
-export const partOf = (row: TradeRow): string => [textOf(row[F.FN_PROJECTID]), schemeOf(row), getStkid(row)].join('_');
+export const partOf = (row: TradeRow, scheme = schemeOf(row)): string =>
+  [textOf(row[F.FN_PROJECTID]), scheme, getStkid(row)].join('_');
+
+/** Of whole accounts, by the same keys. */
+export const wholeUnderWay = (cache: Pick<RulesCache, 'placedInstrs' | 'today'>): ReadonlyMap<string, UnderWay> =>
+  underWayBy(
+    cache,
+    (instr) => partOf(instr, NO_SCHEME),
+    (instr) => schemeOf(instr) === NO_SCHEME,
+  );
 
 /**
  * Holdings that can be brought to their targets: what is under way, or not told yet, would be ordered twice. None of an account
