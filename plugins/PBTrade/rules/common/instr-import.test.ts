@@ -134,6 +134,7 @@ test.each<[string, ImportRow, number, number, AlgoSelection?]>([
   ['a followed price', { price_mode: '3', price_type: 'A' }, 10.2, 1020.51],
   ["the market's price", { price_mode: '1', market: '0', stkcode: '000001' }, 11, 1100.55],
   ['the worst that is taken', { price_mode: '1', price: 10.5 }, 10.5, 1050.53],
+  ['any price', { price_mode: '4', price: '' }, 10, 1000.5],
   ['an algorithm at any price', { price: 9.5 }, 10, 1000.5, algorithm('4')],
   ['an algorithm at a limit', { price: 9.5 }, 9.5, 950.48, algorithm()],
   ['a bond with its interest', { stkcode: '019501', price: 100 }, 100, 10_120],

@@ -304,6 +304,8 @@ export class ImportRules extends OrderRulesBase {
       return (isAny && quote && lastPrice(quote)) || typed;
     }
     if (!security || !quote) return typed;
+    // whoever finds the price begins at the last one: such an order isn't for nothing
+    if (priceMode === PriceMode.ANY_PRICE) return lastPrice(quote) || typed;
     const isBuy = businessProps[row.bsflag ?? '']?.opType !== opTypeConst.Sale;
     if (isMarketPrice({ priceMode })) {
       if (keepsProtectionPrice({ cache, security, input: { market, stkcode } })) return typed;
