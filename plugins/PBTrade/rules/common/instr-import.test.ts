@@ -45,6 +45,8 @@ describe('a row is refused with the words of its first fault', () => {
     [{ projectid: 9, stkcode: '1' }, 'projectid', '资产单元不存在'],
     [{ stkcode: '1' }, 'stkcode', '证券代码不存在'],
     [{ qty: 0 }, 'qty', '指令数量必须大于0'],
+    [{ stkcode: '204001' }, 'bsflag', '债券回购的业务类型须为正回购或逆回购'],
+    [{ bsflag: '0Q' }, 'bsflag', '该证券不是债券回购，不能正回购或逆回购'],
     [{ price: 11.01 }, 'price', '指令价格超出涨跌停价格范围'],
     [{ price: 8.99 }, 'price', '指令价格超出涨跌停价格范围'],
     [{ stkcode: '510050' }, 'instrtype', '账户需重新签署该算法的增值服务协议', algorithm()],

@@ -29,6 +29,7 @@ import {
   PB_GSDT_InstrType,
   PriceMode,
   processLog,
+  type Security,
   summarizeValidation,
   type TradeRow,
   textOf,
@@ -80,9 +81,10 @@ export interface ImportRequest {
   readonly risk_precalc?: unknown;
 }
 
-const { MQHQ, MQHK, RQMC, ZXRQMC } = bsFlagConst;
+const { MQHQ, MQHK, RQMC, ZXRQMC, ZHG, NHG } = bsFlagConst;
 const repayments = new Set<unknown>([MQHQ, MQHK]);
 const shortSales = new Set<unknown>([RQMC, ZXRQMC]);
+const repoSides = new Set<unknown>([ZHG, NHG]);
 const REPO_FACE = 100;
 /** What these don't trade goes out without them. */
 const partial: readonly string[] = [FTQXAlgoTypeList, HXQXAlgoTypeList, KFQXAlgoTypeList].flat();
@@ -110,9 +112,11 @@ export class ImportRules extends OrderRulesBase {
     const { price_mode: priceMode, price_type: priceType } = terms;
     const form = { input: { market, priceMode, priceType, price: terms.price as Numeric }, cache, security };
     const support = this.isSupportAlgo({ inputData: row, paramStore });
+    const wrongSide = sideFault(row, security);
     const summary = summarizeValidation([
       { isError: !asset, errorField: 'projectid', errorMsg: '资产单元不存在' },
       { isError: !security, errorField: 'stkcode', errorMsg: '证券代码不存在' },
+      { isError: wrongSide !== '', errorField: 'bsflag', errorMsg: wrongSide },
       { isError: !(numberOf(row.qty) > 0), errorField: 'qty', errorMsg: '指令数量必须大于0' },
       ...(security ? [...protectionPrice(form, {}), ...newListing(form, {})] : []),
       {
@@ -324,6 +328,12 @@ export class ImportRules extends OrderRulesBase {
     const order = { market, stkcode, qty: quantity, price: this.getPrice(input) };
     return orderMoney(cache, order, { isSale: businessProps[bsflag]?.opType !== opTypeConst.Buy });
   }
+}
+
+/** Who buys a repo may mean to lend or to borrow: a row says which. */
+function sideFault({ bsflag }: ImportRow, security: Security | undefined): string {
+  if (!security || isBuyBackStkType(security.stktype) === repoSides.has(bsflag)) return '';
+  return repoSides.has(bsflag) ? '该证券不是债券回购，不能正回购或逆回购' : '债券回购的业务类型须为正回购或逆回购';
 }
 
 /** Hong Kong's shares go out without the chase that was chosen for all. */
