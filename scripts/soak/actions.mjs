@@ -1,5 +1,5 @@
 // What is done with instructions that are there: in the list below a form, or among those that wait for their user.
-import { messageOf, openMenu, PATIENCE, pause, until } from './hand.mjs';
+import { messageOf, openMenu, PATIENCE, pause, until, wasLeft } from './hand.mjs';
 
 const verdicts = [
   [/结果未知/, 'unknown'],
@@ -92,6 +92,11 @@ export async function send(page, told, run) {
   const more = page.getByRole('dialog', { name: /分发提醒|利率债委托确认/ });
   for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(50)) {
     if (await more.count()) await page.keyboard.press('Enter').then(() => pause(1100));
+    if (await wasLeft(page)) {
+      await pause(1100);
+      const yes = page.locator('dialog[open]').last().locator('footer .buttons button').first();
+      await yes.click({ timeout: 5000 }).catch(() => {});
+    }
     // who comes next may not be known, and then nothing goes out
     const text = (await page.evaluate(messageOf, told)) ?? (await page.evaluate(messageOf, '指令未发送'));
     if (text) return { said: verdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };

@@ -2,6 +2,8 @@
 
 /** The terminal waits two minutes for an answer before it calls the outcome unknown. */
 export const PATIENCE = 150_000;
+/** Nobody reads a question any faster. */
+const READ = 600;
 
 /** What the form says once the order has ended. Nothing at all means that everything went out. */
 const verdicts = [
@@ -25,6 +27,13 @@ export async function until(what, look, ms = 15_000) {
   }
   throw new Error(`vain wait for ${what}`);
 }
+
+/** The screen says that it has left out what was pressed last. */
+export const wasLeft = (page) =>
+  page.evaluate(() => {
+    const at = (window.heard ?? []).findIndex((one) => one.includes('操作未执行'));
+    return at >= 0 && window.heard.splice(at, 1).length > 0;
+  });
 
 /** Runs in the page: what a message says of an action, but for that it is awaited. */
 export const messageOf = (told) =>
@@ -188,6 +197,11 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told,
   });
   const document = await page.evaluate(() => performance.timeOrigin);
   for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(60)) {
+    if (isPressed && (await wasLeft(page)) && (await open.count())) {
+      await pause(1100);
+      await page.keyboard.press('Enter');
+      continue;
+    }
     if (await open.count()) {
       const title = await titleOf(open);
       if (title === undefined) continue;
@@ -214,6 +228,8 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told,
         await page.keyboard.press('Escape');
         return { said: 'kept', text, asked };
       }
+      // what comes after another question takes no Enter before anybody can have read it
+      if (asked.length) await pause(READ);
       if (isLast) {
         const text = (await open.innerText()).replace(/\s+/g, ' ');
         // a message that has just come above it would take the key
