@@ -1,5 +1,8 @@
 import { type Browser, chromium } from 'playwright-core';
 import { WebSocket } from 'ws';
+import { systemClock } from '../../base/core/common/clock';
+import { toDisposable } from '../../base/core/common/lifecycle';
+import { watchWaking } from '../../base/core/common/presses';
 import { ENTERS_APART } from './by-hand';
 
 interface Message {
@@ -26,6 +29,19 @@ const hide = `{
 }`;
 const show = 'document.adoptedStyleSheets = []';
 
+/** The terminal leaves out what is pressed as the machine wakes, and a busy one may have stood still with all that runs on it. */
+const isWaking = watchWaking({
+  passed: systemClock.passed,
+  every(ms, run) {
+    const looking = setInterval(run, ms).unref();
+    return toDisposable(() => clearInterval(looking));
+  },
+});
+/** In ms: longer than that, as its pages may have begun to run again later than this. */
+const AWAKE = 1500;
+const isDown = ({ method, params = {} }: Message) =>
+  method?.startsWith('Input.') === true && /(down|mousePressed)$/i.test(params.type ?? '');
+
 /** A button takes two presses within 50 ms for one. No hand is so quick. */
 const APART = 60;
 const isEnter = ({ method, params = {} }: Message) =>
@@ -42,6 +58,7 @@ function asByHand(pass: (message: Message) => void): (message: Message) => void 
   let [last, entered] = [0, 0];
   const go = () => {
     for (let next = waiting[0]; next; next = waiting[0]) {
+      if (isDown(next) && isWaking()) return void setTimeout(go, AWAKE);
       const from = Math.max(last + APART, isEnter(next) ? entered + ENTERS_APART : 0);
       const early = isPress(next) ? from - performance.now() : 0;
       if (early > 0) return void setTimeout(go, early);
