@@ -158,6 +158,7 @@ export function ordinaryImport(desk: OrdinaryDesk): ImportDescription {
         return `${type ? `无法识别价格类型“${textOf(type)}”，` : ''}市价指令的价格类型须为${kinds}`;
       },
       ({ qty }) => (isNumber(qty) ? '' : `指令数量“${qty}”不是数字`),
+      ({ qty }) => (Number.isInteger(Number(qty)) ? '' : `指令数量“${qty}”不是整数`),
       (row) => {
         const { price_mode, price } = termsOf(row);
         if (price_mode !== PriceMode.LIMIT_PRICE || numberOf(price) > 0) return '';
