@@ -66,8 +66,9 @@ it('money is borrowed on what is pledged, and a part of that taken back', async 
 
   await order('质押回购', REPO, '');
   const free = page().locator('.order-sum:visible b').first();
-  const standard = () => Math.floor(holdingOf('888880').sellable / 10) * 10;
-  await until('what can be borrowed', async () => Number((await free.innerText()).replace(',', '')) === standard());
+  // in yuan, as it is typed there
+  const standard = () => Math.floor(holdingOf('888880').sellable / 10) * 1000;
+  await until('what can be borrowed', async () => Number((await free.innerText()).replaceAll(',', '')) === standard());
   await quantity().fill('10000');
   await send();
   expect(placed().at(-1)).toMatchObject({ stkcode: REPO, bsflag: '0R', instrqty: 100 });

@@ -13,6 +13,7 @@ import {
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type FocusEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useLacksRecords, useRecordsNote } from '../../data/page/records-note';
+import { toldInFace } from '../../rules/common/bond-face';
 import { BondQuantityInput, BondShares } from '../../rules/page/bond-quantity';
 import { RiseAndFallArea } from '../../rules/page/price-controls';
 import type { OrderModel } from '../common/order-model';
@@ -196,7 +197,11 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   }
   return (
     <span className="order-sum">
-      <Available told={preValidData.placeholder} unit={order.numUnit} accounts={projectids} />
+      <Available
+        told={order.isFace ? toldInFace(preValidData.placeholder) : preValidData.placeholder}
+        unit={order.isFace ? '元' : order.numUnit}
+        accounts={projectids}
+      />
       {!lacksRecords && order.divisible > 0 && (
         <BondShares
           available={order.divisible}

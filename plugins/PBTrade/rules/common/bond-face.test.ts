@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bondsText, bothWays, faceText, shareOf } from './bond-face';
+import { bondsText, bothWays, faceText, shareOf, toldInFace } from './bond-face';
 
 test.each([
   ['', ''],
@@ -16,6 +16,14 @@ test.each([
   [0, ''],
 ])('%i is told as %s', (bonds, text) => {
   expect(bothWays(bonds)).toBe(text);
+});
+
+test.each([
+  ['最大逆回购1010', '最大逆回购101000'],
+  ['可入库125张', '可入库12500元'],
+  ['', ''],
+])('%s is told in a field for face values as %s', (bonds, face) => {
+  expect(toldInFace(bonds)).toBe(face);
 });
 
 test.each([

@@ -13,6 +13,10 @@ export const bondsOf = (face: Numeric): number => div(face, BOND_FACE);
 export const faceText = (bonds: string): string => (isBlankValue(bonds) ? '' : String(faceOf(bonds)));
 export const bondsText = (face: string): string => (isBlankValue(face) ? '' : String(bondsOf(face)));
 
+/** What is told of a quantity, such as 可入库1000张, in yuan of face value. */
+export const toldInFace = (told: string): string =>
+  told.replace(/(\d+)(张?)/, (_, bonds: string, unit) => `${faceOf(bonds)}${unit && '元'}`);
+
 /** A part of what is available, in whole trading units: a third of 1000 by tens comes to 330. */
 export function shareOf(available: number, parts: number, unit: unknown): number {
   const [share, step] = [div(available, parts), numberOf(unit) || 1];

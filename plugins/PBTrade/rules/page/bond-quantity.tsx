@@ -1,7 +1,7 @@
 import { numberOf } from '@ob/trade';
 import { type NumberFieldProps, QuantityField } from '@ob/ui';
 import { flushSync } from 'react-dom';
-import { BOND_FACE, bondsText, faceOf, faceText, shareOf } from '../common/bond-face';
+import { BOND_FACE, bondsText, faceText, shareOf, toldInFace } from '../common/bond-face';
 import './bond-quantity.css';
 
 export interface BondQuantityInputProps extends NumberFieldProps {
@@ -26,7 +26,7 @@ export function BondQuantityInput(props: BondQuantityInputProps) {
       value={isFace ? faceText(value) : value}
       onChange={(text) => onChange(isFace ? bondsText(text) : text)}
       step={isFace ? numberOf(step) * BOND_FACE : step}
-      placeholder={isFace ? placeholder?.replace(/\d+/, (bonds) => String(faceOf(bonds))) : placeholder}
+      placeholder={isFace && placeholder ? toldInFace(placeholder) : placeholder}
       unit={
         onFace ? (
           <button
