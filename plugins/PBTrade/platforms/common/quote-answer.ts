@@ -125,7 +125,6 @@ export class QuoteAnswer implements RowTerms {
     const { errorMsg, shouldDoOrder } = this.rules.validate.priceDeclare(this.input);
     const num = numberOf(this.form.values.num);
     if (!shouldDoOrder) return textOf(errorMsg);
-    if (!Number.isInteger(num)) return '面额需为100元的整数倍';
     return num > this.side.most ? `数量超出报价的${this.side.most}张` : '';
   }
 

@@ -59,6 +59,7 @@ describe('bonds on the exchange', () => {
     [{ num: '' }, '请输入正确的数量'],
     [{ num: 15 }, '债券交易面额需为1000元面额或者其整数倍'],
     [{ num: 15, opType: 'Sale' }, ''],
+    [{ num: 1.5, opType: 'Sale' }, '债券交易面额需为100元面额或者其整数倍'],
     [{ num: 0, numType: MONEY_TYPE }, '请输入正确的价格'],
     [{ num: 0.0001, numType: MONEY_TYPE }, '价格变动单位不符合变动单位'],
   ])('%o is told: %s', (over, errMsg) => {
@@ -293,6 +294,7 @@ test('a large trade names its partner, an intention says whom to call', async ()
   const deal = { projectid: 1, market: '1', stkcode: '019501', price: 100, num: 100, bsFlag: f.DZJYB, contractNo: '7' };
   expect(blockTrade.validate(deal)).toMatchObject({ errorField: 'targetSeat', errorMsg: '请输入对方席号' });
   expect(blockTrade.validate(deal, true).shouldDoOrder).toBe(true);
+  expect(blockTrade.validate({ ...deal, num: 1.5 }, true).errorMsg).toBe('面额需为100元的整数倍');
   expect(blockTrade.validateOptionParam({ ...deal, bsFlag: f.YXB }).errorMsg).toBe(
     '申报信息未录入联系人、联系方式信息，请确认',
   );

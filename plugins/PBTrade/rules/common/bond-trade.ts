@@ -63,12 +63,14 @@ export const wrongUnit = (unit: number) => `债券交易面额需为${formatNumW
 const typed: Check = ({ input, security }) => {
   const { num, numType = numTypeConst.NUM_TYPE, opType } = input;
   const value = numberOf(num as number);
-  const [unit, step] = [security?.buyunit || 1, security?.priceunit];
+  // what is held may be sold to the last bond, but a face value may come to a part of one
+  const unit = opType === opTypeConst.Sale ? 1 : security?.buyunit || 1;
+  const step = security?.priceunit;
   const isSplit = (by: number | undefined) => Boolean(by) && new Deci(value).mod(by).toNumber() !== 0;
   if (numType === numTypeConst.NUM_TYPE) {
     return [
       { isError: !(value > 0), errorMsg: '请输入正确的数量', errorField: 'num' },
-      { isError: opType !== opTypeConst.Sale && isSplit(unit), errorMsg: wrongUnit(unit), errorField: 'num' },
+      { isError: isSplit(unit), errorMsg: wrongUnit(unit), errorField: 'num' },
     ];
   }
   if (numType !== numTypeConst.MONEY_TYPE) return [];

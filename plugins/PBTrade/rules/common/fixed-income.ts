@@ -268,6 +268,8 @@ export function filledIn({ projectid, stkcode, price, num }: TradeRow): Validato
     { isError: !(numberOf(price) > 0), errorMsg: '请输入正确的证券价格', errorField: 'price' },
     { isError: isBlankValue(num), errorMsg: '请输入数量或面额', errorField: 'num' },
     { isError: !(numberOf(num) > 0), errorMsg: '请输入正确的数量或面额', errorField: 'num' },
+    // part of a bond is none
+    { isError: !Number.isInteger(numberOf(num)), errorMsg: '面额需为100元的整数倍', errorField: 'num' },
   ];
 }
 
