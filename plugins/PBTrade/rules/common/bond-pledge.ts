@@ -90,10 +90,12 @@ export class BondPledgeRules {
   getStandardHoldInfo({ projectid }: Account, market: string): StandardHoldInfo {
     const { code = '', name = '' } = standards[market] ?? {};
     let [total, used, promised] = [0, undefined as number | undefined, 0];
-    for (const held of this.host.cache.holdingsIn(projectid)) {
-      // what schemes have is a part of the whole
-      if (textOf(held[F.FN_MARKET]) !== market || numberOf(held[F.FN_SCHEMEID])) continue;
+    const { cache } = this.host;
+    for (const held of cache.holdingsIn(projectid)) {
+      if (textOf(held[F.FN_MARKET]) !== market) continue;
       const stkcode = textOf(held[F.FN_STKCODE]);
+      // what schemes have is a part of the whole, and another shareholder card has a pool of its own
+      if (cache.holding(projectid, market, stkcode) !== held) continue;
       const amount = (field: string) => numberOf(held[field]) || 0;
       if (stkcode === code) {
         used = amount(F.FN_BZQ_RZ_QTY);
@@ -216,11 +218,13 @@ export class BondPledgeRules {
     const most = add(0, ...funds.map(({ asset }) => this.getMaxNum(asset, market, stkcode, opType)));
     const isRatio = numType !== numTypeConst.NUM_TYPE;
     const numAvail = isRatio ? (most > 0 ? 100 : 0) : most;
+    // each of several accounts has its own most, and a quantity is for each
+    const isTold = isRatio || funds.length === 1;
     const typed = add(0, ...this.calcOrderData(input).map(({ qty }) => qty));
     const divisor = isFundStkType(security.stktype) ? 1 : 100;
     return {
       ...{ ...rate, numAvail },
-      placeholder: `${opType === BondPledgeIn ? '可入库' : '可出库'}${numAvail}${isRatio ? '%' : '张'}`,
+      placeholder: isTold ? `${opType === BondPledgeIn ? '可入库' : '可出库'}${numAvail}${isRatio ? '%' : '张'}` : '',
       preview: Math.floor(this.getStandardExchangedNum(market, stkcode, typed, divisor)),
     };
   }

@@ -112,6 +112,15 @@ describe('pledges', () => {
     expect(bond.pledge.getStandardExchangedNum('0', '101501', 30)).toBe(27);
   });
 
+  test('money is borrowed on what the main shareholder card has pledged: another one has a pool of its own', () => {
+    const onOther = [
+      held('1', '019501', { secuid: 'B2', impawn_qty: 5000 }),
+      held('1', '888880', { secuid: 'B2', bzq_rz_qty: 0 }),
+    ];
+    const { bond: rules } = testBonds({ ...world, holdings: [...world.holdings, ...onOther] });
+    expect(rules.pledge.getStandardHoldInfo(account, '1')).toMatchObject({ total: 900, availFinancing: 360 });
+  });
+
   test.each<[OrderInput, number, string]>([
     [{ num: 120 }, 120, ''],
     [{ num: 135 }, 120, '指令入库数量超出账户最大可入库数量125张，请确认核实。'],
@@ -143,6 +152,9 @@ describe('pledges', () => {
     expect(bond.pledge.calcNumMoneyAvail(input({ num: 100 }))).toEqual({
       ...{ numAvail: 125, placeholder: '可入库125张', exchrate: 90, preview: 90 },
     });
+    // the quantity is for each of them
+    const two = [...funds, { asset: credit }];
+    expect(bond.pledge.calcNumMoneyAvail(input({ num: 100, funds: two })).placeholder).toBe('');
   });
 });
 
