@@ -102,6 +102,14 @@ test('what is typed in percent goes out as fractions, with the interest of the d
   ]);
 });
 
+test('who means to lend money gets the pledge, and is told nothing of what he could pledge', async () => {
+  const intended = (desk: AgreementDesk) => repoForms('sh_repurchase', desk)[1]!;
+  const terms = { stock: first, num: '60000', ratio: '95', price: '2.35', buybackDays: '10', projectid: 1 };
+  const { order, tips, sent } = await declare(intended, (order) => type(order, { opType: 'BondAntiRepo', ...terms }));
+  expect([tips, order.available.placeholder]).toEqual([[], '']);
+  expect(sent).toMatchObject([{ instrstk: { rows: [expect.arrayContaining(['0c', 60_000])] } }]);
+});
+
 test('several bonds are declared together, and one bond in a list as a single one', async () => {
   const entry = (bond: typeof first, impawnqty: number) => ({
     ...{ stkid: bond.stkid, impawnqty, impawnamt: impawnqty * 90, exchrate: 90 },

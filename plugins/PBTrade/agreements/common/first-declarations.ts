@@ -70,6 +70,8 @@ interface Repo {
 }
 
 const { BondSellRepo, BondAntiRepo } = opTypeConst;
+/** Who lends gets the pledge, and needs none of his own. */
+const LENT = bsFlagConst.XYNHG;
 const borrow: OrderSide = { value: BondSellRepo, label: '正回购', theme: 'buy' };
 const lend: OrderSide = { value: BondAntiRepo, label: '逆回购', theme: 'sell' };
 
@@ -157,7 +159,7 @@ function describe(repo: Repo, desk: AgreementDesk): DeclaredBusiness {
     steps: ['stock', 'num', 'ratio', 'price', 'buybackDays', ...partners.map(([field]) => field)],
     admits: (security) => security.market === market && isBondStkType(security.stktype, security.stkcode),
     serves: ({ busiflag }) => busiflag === accountBusiFlag.stock,
-    bsflagOf: (opType) => (opType === BondAntiRepo ? bsFlagConst.XYNHG : bsFlagConst.XYZHG),
+    bsflagOf: (opType) => (opType === BondAntiRepo ? LENT : bsFlagConst.XYZHG),
     partner: Object.fromEntries(partners.map(([field, , , of]) => [field, of])),
     figures: {
       num: (order) => pledgeFigures(order, calc),
@@ -362,7 +364,8 @@ function pledgeFigures(order: DeclaredOrder, calc: RepoCalc): readonly Figure[] 
   const { stock, asset } = order;
   if (!stock) return [];
   void order.rechecks;
-  const free = asset && calc.getAvalNum({ projectid: asset.projectid, market: stock.market, code: stock.stkcode });
+  const ofAccount = asset && { projectid: asset.projectid, market: stock.market, code: stock.stkcode };
+  const free = ofAccount && order.bsflag !== LENT ? calc.getAvalNum(ofAccount) : undefined;
   const { face } = pledgeOf(order, calc);
   return [
     ...(free === undefined ? [] : [{ label: '可质押', value: formatQty(free), unit: '张' }]),
@@ -372,9 +375,10 @@ function pledgeFigures(order: DeclaredOrder, calc: RepoCalc): readonly Figure[] 
 
 /** More can be declared than is there now: the user is told. */
 function warningsOf(input: TradeRow, calc: RepoCalc, missing: DeclaredRules['missing']) {
-  const { projectid, market, stkcode, instrqty, pledgedMode } = input;
+  const { projectid, market, stkcode, instrqty, pledgedMode, bsFlag } = input;
   const most = calc.getAvalNum({ projectid, market: textOf(market), code: textOf(stkcode) }) ?? 0;
-  return warningsIn(pledgedMode === PledgedMode.single ? pledgeDoubt(instrqty, most) : '', missing?.(input));
+  const isPledged = bsFlag !== LENT && pledgedMode === PledgedMode.single;
+  return warningsIn(isPledged ? pledgeDoubt(instrqty, most) : '', missing?.(input));
 }
 
 export const pledgeDoubt = (qty: unknown, most: number): string =>
@@ -387,9 +391,10 @@ export function warningsIn(doubt: string, missing: ReturnType<NonNullable<Declar
 
 const availableIn =
   (calc: RepoCalc): DeclaredRules['available'] =>
-  ({ projectid, market, stkcode }) => {
+  ({ projectid, market, stkcode, bsFlag }) => {
     const free = calc.getAvalNum({ projectid, market: textOf(market), code: textOf(stkcode) });
-    return { numAvail: free ?? 0, placeholder: free === undefined || !stkcode ? '' : `可质押${free}` };
+    const isTold = free !== undefined && stkcode && bsFlag !== LENT;
+    return { numAvail: isTold ? free : 0, placeholder: isTold ? `可质押${free}` : '' };
   };
 
 const ofTerms =
