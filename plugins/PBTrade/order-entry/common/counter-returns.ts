@@ -10,6 +10,7 @@ import {
 } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import type { MaxOrder, TransmissionQuery } from '../../rules/common/counter-queries';
+import { type InstrCache, returnKey, returnsDone } from '../../rules/common/credit-calc';
 import type { CountedReturn } from '../../rules/common/order-form';
 
 // What counters say of accounts whose contracts they keep to themselves. Forms read it without waiting, and until it is
@@ -23,7 +24,7 @@ export interface ReturnQuestion extends Omit<MaxOrder, 'projectid'> {
 
 type Queries = Pick<TransmissionQuery, 'queryMaxOrderQty' | 'queryOwed'>;
 
-interface Orders {
+interface Orders extends InstrCache {
   on(event: typeof storeEvent.CalcOrderChange, listener: (changed: Map<string, TradeRow>) => void): Disposable;
 }
 
@@ -38,7 +39,11 @@ export const isCounted = (account: Account): boolean => account.isCreditAsset() 
 export class CounterReturns {
   /** By project. */
   amounts: ReadonlyMap<string, CountedReturn> = new Map();
+  /** Counts the orders that were asked about: an answer to one is none to the next. */
   private asked = 0;
+  private isAsking = false;
+  /** Something has changed while the counters were asked. They are heard first: else the slow ones never were. */
+  private isDue = false;
   private waiting: Disposable | undefined;
   private question: ReturnQuestion | undefined;
 
@@ -53,13 +58,17 @@ export class CounterReturns {
   /** What was told before stays until there is an answer, unless it was of another order. */
   ask(question: ReturnQuestion | undefined, isOther: boolean): void {
     this.waiting?.dispose();
-    const asked = ++this.asked;
+    if (isOther) {
+      this.asked++;
+      this.isAsking = false;
+    }
     const accounts = question?.accounts ?? [];
     const known = isOther ? undefined : this.amounts;
     const amounts = new Map(accounts.map(({ projectid }) => [textOf(projectid), known?.get(textOf(projectid)) ?? {}]));
     runInAction(() => (this.amounts = amounts));
     this.question = accounts.length ? question : undefined;
-    this.waiting = this.question && this.clock.after(PAUSE, () => this.query(this.question!, asked));
+    this.isDue = this.isAsking;
+    this.waiting = this.question && !this.isAsking ? this.clock.after(PAUSE, () => void this.query()) : undefined;
   }
 
   /** Interest of another day is owed. */
@@ -86,21 +95,28 @@ export class CounterReturns {
     });
   }
 
-  private query({ accounts, isBuy, ...order }: ReturnQuestion, asked: number): void {
+  private async query(): Promise<void> {
+    const { asked } = this;
+    const { accounts, isBuy, ...order } = this.question!;
+    this.isAsking = true;
     const tell = (projectid: unknown, told: (known: CountedReturn) => CountedReturn) => {
       if (asked !== this.asked) return;
       const key = textOf(projectid);
       runInAction(() => (this.amounts = new Map(this.amounts).set(key, told(this.amounts.get(key) ?? {}))));
     };
-    for (const { projectid } of accounts) {
-      void this.queries.queryOwed(projectid, isBuy, order).then((owed) => {
-        if (owed) tell(projectid, ({ most }) => ({ most, ...owed }));
-      });
-      if (!isBuy) continue;
-      const most = this.queries.queryMaxOrderQty({ ...order, projectid });
-      void most.then((told) => {
-        if (told && !told.fault) tell(projectid, (known) => ({ ...known, most: told.amount }));
-      });
-    }
+    const before = returnsDone(this.orders, isBuy);
+    const askOwed = async ({ projectid }: Account) => {
+      const done = before.get(isBuy ? returnKey(projectid, order.market, order.stkcode) : textOf(projectid)) ?? 0;
+      const owed = await this.queries.queryOwed(projectid, isBuy, order);
+      if (owed) tell(projectid, ({ most }) => ({ most, done, ...owed }));
+    };
+    const askMost = async ({ projectid }: Account) => {
+      const told = await this.queries.queryMaxOrderQty({ ...order, projectid });
+      if (told && !told.fault) tell(projectid, (known) => ({ ...known, most: told.amount }));
+    };
+    await Promise.allSettled([...accounts.map(askOwed), ...(isBuy ? accounts.map(askMost) : [])]);
+    if (asked !== this.asked) return;
+    this.isAsking = false;
+    if (this.isDue && this.question) this.ask(this.question, false);
   }
 }

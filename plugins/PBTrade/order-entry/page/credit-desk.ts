@@ -33,7 +33,8 @@ export function getStore(businessType: string, opType: string): CreditContractSe
 }
 
 export function creditDesk(businessType: string): CreditDesk {
-  const returns = new CounterReturns(counterQueries, systemClock, tradeCacheStore);
+  // what another form asks meanwhile is none of its questions
+  const returns = new CounterReturns(counterQueries.getMultiInstance(businessType), systemClock, tradeCacheStore);
   dayLists.add(async () => returns.renew());
   return { contracts: (opType) => getStore(businessType, opType || opTypeConst.ContractBuy), returns };
 }

@@ -251,6 +251,24 @@ export function returnsUnderWay(cache: InstrCache, cashType?: string, isBuy = tr
 }
 
 /**
+ * What such instructions have brought so far, by key: shares, or money. A counter that was asked before knows nothing of what came
+ * since.
+ */
+export function returnsDone(cache: InstrCache, isBuy = true): Map<string, number> {
+  const flags: readonly unknown[] = isBuy ? [MQHQ, ZXMQHQ] : [MQHK];
+  const done = new Map<string, number>();
+  for (const instr of cache.placedInstrs()) {
+    const matched = flags.includes(instr[F.FN_BSFLAG]) ? numberOf(instr[F.FN_MATCHQTY]) || 0 : 0;
+    if (!matched) continue;
+    const { [F.FN_PROJECTID]: projectid, [F.FN_MARKET]: market, [F.FN_STKCODE]: stkcode } = instr;
+    const key = isBuy ? returnKey(projectid, market, stkcode) : textOf(projectid);
+    const brought = isBuy ? matched : numberOf(instr[F.FN_MATCHAMT]) || mul(matched, broughtBy(cache, instr));
+    done.set(key, add(done.get(key) ?? 0, brought));
+  }
+  return done;
+}
+
+/**
  * How much instructions have bought, or are going to buy, to give it back, by key. Where that has grown while somebody was
  * reading, what he has read isn't due any more.
  */

@@ -38,6 +38,7 @@ import {
   repayAmounts,
   repayContracts,
   returnKey,
+  returnsDone,
   returnsUnderWay,
 } from './credit-calc';
 import type { OrderForm, OrderInput } from './order-form';
@@ -206,6 +207,7 @@ interface Owed {
   shares?: ReturnType<typeof repayContracts>;
   /** Counters tell what is owed, whatever is being bought or sold for it. */
   underWay?: ReturnType<typeof returnsUnderWay>;
+  done?: ReturnType<typeof returnsDone>;
   /** Where contracts are chosen. */
   open?: ReturnType<typeof openReturns>;
   money?: ReturnType<typeof repayAmounts>;
@@ -219,7 +221,9 @@ function owedOf(form: OrderForm, isBuy: boolean): Owed {
   if (known) return known;
   const found = {
     ...(isBuy ? { shares: repayContracts(cache, input.cashType) } : { money: repayAmounts(cache, input.cashType) }),
-    ...(input.counted?.size && { underWay: returnsUnderWay(cache, undefined, isBuy) }),
+    ...(input.counted?.size && {
+      ...{ underWay: returnsUnderWay(cache, undefined, isBuy), done: returnsDone(cache, isBuy) },
+    }),
     ...(input.specifyContractList && { open: openReturns(cache, isBuy) }),
   };
   owed.set(form, found);
@@ -233,7 +237,7 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
   if (!security) return returns;
   const isBuy = input.opType === ContractBuy;
   const price = returnPrice(form);
-  const { shares: owedShares, money: owedMoney, underWay, open = [] } = owedOf(form, isBuy);
+  const { shares: owedShares, money: owedMoney, underWay, done, open = [] } = owedOf(form, isBuy);
   const [field, together] = isBuy
     ? [F.FN_UNREPAID_CONTRACT_QTY, input.unrepaidContractQty]
     : [F.FN_TOTAL_UNREPAID_CONTRACT_AMT, input.totalUnrepaidContractAmt];
@@ -259,7 +263,10 @@ export function returnsOf(form: OrderForm, assets: readonly Account[]): Returns 
           ...{ ...returns, value: Infinity, due: Infinity },
           tips: counted?.fault ? `应还未能查询：${counted.fault}` : '',
         };
-      const left = quantityFor(value, (counted && underWay?.get(key)) || 0);
+      // what has come since the counter was asked is in no debt that it told
+      const now = done?.get(key) ?? 0;
+      const since = Math.max(0, sub(now, counted?.done ?? now));
+      const left = quantityFor(value, add((counted && underWay?.get(key)) || 0, since));
       returns.value = add(returns.value, left);
       returns.due = add(returns.due, left);
       continue;

@@ -365,6 +365,14 @@ describe('a loan is repaid once', () => {
     expect(left(instrs)).toBe(expected);
   });
 
+  test('while its counter has yet to hear what the sale has brought since it was asked', () => {
+    const debt = (done: number) => ({ counted: new Map([['1', { debt: 3000, done }]]) });
+    const sold = [selling({ matchqty: 200, instrstkstatus: '7' })];
+    expect([left(sold, debt(0)), left(sold, debt(2000)), left([selling({ matchqty: 150 })], debt(1000))]).toEqual([
+      100, 300, 200,
+    ]);
+  });
+
   test('also where a counter tells the debt, or contracts are chosen', () => {
     const counted = new Map([['1', { debt: 3000 }]]);
     expect([left([], { counted }), left([selling()], { counted })]).toEqual([300, 200]);

@@ -62,6 +62,8 @@ export interface CountedReturn {
   /** Securities that are to be given back, and money that is. */
   readonly owed?: number | undefined;
   readonly debt?: number | undefined;
+  /** What orders had brought for it when the counter was asked, as far as that was known. */
+  readonly done?: number | undefined;
   /** The most that the account can order. */
   readonly most?: number | undefined;
   /** Why the counter doesn't say what is owed. */
