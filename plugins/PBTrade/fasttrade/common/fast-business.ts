@@ -1,10 +1,12 @@
 import {
   asset_path_type,
   CashType,
+  calcMinUtil,
   isStockOptionStkType,
   marketType,
   opTypeConst,
   type Security,
+  sub,
   toDisposable,
 } from '@ob/trade';
 import { reaction } from 'mobx';
@@ -43,6 +45,22 @@ const kinds: Readonly<Record<Side, readonly OrderSide[]>> = {
     { value: MarginSale, label: '融券卖', theme: 'sell' },
   ],
 };
+
+/**
+ * How much of such a purchase is financed. Each of its two orders is as much as the exchange takes: what would be left for the
+ * account's own money may be too little, and is taken from the other one.
+ */
+export function financedPart(
+  wanted: number,
+  financed: number,
+  { buyunit, minbuyqty }: Pick<Security, 'buyunit' | 'minbuyqty'>,
+): number {
+  const unit = buyunit || 1;
+  const least = Math.max(unit, minbuyqty || 0);
+  const part = calcMinUtil(Math.min(wanted, financed), unit, least);
+  const rest = sub(wanted, part);
+  return rest === 0 || rest >= least ? part : calcMinUtil(sub(wanted, least), unit, least);
+}
 
 /** What an account can do. This counter repays loans by itself; the joined purchase is for day traders. */
 export function offersKind(kind: string, account: OrderModel['funds'][number]['asset'] | undefined): boolean {

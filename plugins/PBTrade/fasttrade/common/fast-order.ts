@@ -28,7 +28,7 @@ import type { OrderHost } from '../../order-entry/common/order-price';
 import type { MaxOrder } from '../../rules/common/counter-queries';
 import type { OrderRow } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
-import { businessOf, FINANCED_AND_OWN, isReturn, offersKind, type Side } from './fast-business';
+import { businessOf, FINANCED_AND_OWN, financedPart, isReturn, offersKind, type Side } from './fast-business';
 import type { FastSettings } from './fast-settings';
 import { SAVED } from './settings-fields';
 
@@ -334,9 +334,9 @@ export class FastOrder extends OrderModel {
   /** The purchase that is financed as far as that goes is two orders. */
   override get orderData(): readonly OrderRow[] {
     if (this.form.values.opType !== FINANCED_AND_OWN) return super.orderData;
-    const { value, counted = {}, rulesOfOrder: rules } = this;
+    const { value, counted = {}, rulesOfOrder: rules, security } = this;
     const wanted = numberOf(this.form.values.num) || 0;
-    const financed = Math.min(wanted, counted[RZMR] ?? 0);
+    const financed = security ? financedPart(wanted, counted[RZMR] ?? 0, security) : 0;
     const part = (opType: string, bsflag: string, num: number) =>
       num > 0 ? rules.calcOrderData({ ...value, opType, bsflag, num }) : [];
     return this.stock ? [...part(MarginBuy, RZMR, financed), ...part(Buy, ZQMR, sub(wanted, financed))] : [];
@@ -351,7 +351,12 @@ export class FastOrder extends OrderModel {
 
   /** A price that came from a quote is worth nothing when these have stopped. */
   protected override async place(): Promise<void> {
-    const { form } = this;
+    const { form, countFault } = this;
+    // what nobody has told isn't nothing: all of it would be bought with the account's own money
+    if (form.values.opType === FINANCED_AND_OWN && (this.isCounting || countFault)) {
+      const why = countFault ? `查询失败（${countFault}）` : '查询中';
+      return form.invalidate(`融资可买数量${why}，未下单，请稍后再按回车`);
+    }
     if (this.quoteFault && (!this.isPricedByUser || this.isOfOldPrice)) {
       return form.invalidate('行情中断，价格可能已过时，未下单；请手动输入价格');
     }

@@ -20,7 +20,7 @@ import type { SendOrder } from '../../order-entry/common/contracts';
 import { createOrderRules } from '../../rules/common/registry';
 import { type OrderEnd, restOf } from './cancel-reorder';
 import { chooseCancels, inOrder } from './choose-cancels';
-import { nextKinds } from './fast-business';
+import { FINANCED_AND_OWN, nextKinds } from './fast-business';
 import { FastSettings } from './fast-settings';
 import { FastTrade, type FastTradeHost } from './fast-trade';
 import { fastGroups, fastKeys } from './settings-fields';
@@ -28,6 +28,7 @@ import { fastGroups, fastKeys } from './settings-fields';
 const named = (over: Partial<Security>) => ({ name: '某证券', precision: 2, ...securityOf(over) });
 const bank = named({});
 const other = named({ stkcode: '600001' });
+const star = named({ stkcode: '688001', buyunit: 1, minbuyqty: 200 });
 const quoteOf = (over: Partial<CachedQuote> = {}): CachedQuote => ({
   ...{ market: bank.market, stkcode: bank.stkcode, lastprice: 10, closeprice: 10, maxrisevalue: 11, maxdownvalue: 9 },
   ...{ buyprice1: 9.99, saleprice1: 10.01, ...over },
@@ -61,10 +62,10 @@ const orderAllIn = vi.fn<FastTradeHost['orderAllIn']>();
 
 const usual = { isSaved: '1', balance_default: '100000' };
 
-function open(stored: Record<string, string> = {}, busiflag: string = accountBusiFlag.stock) {
+function open(stored: Record<string, string> = {}, busiflag: string = accountBusiFlag.stock, isForDayTraders = false) {
   const account = new Account({ projectid: 1, busiflag, fundacctstatus: '0' });
   const cache = {
-    stock: (_market: string, code: string) => [bank, other].find(({ stkcode }) => stkcode === code),
+    stock: (_market: string, code: string) => [bank, other, star].find(({ stkcode }) => stkcode === code),
     asset: () => account,
     holding: () => ({ t0stkavl: holding }),
     quote: () => undefined,
@@ -86,7 +87,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     },
   });
   const trade = new FastTrade({
-    ...{ clock, cache, rules, send, mayTrade, fast, isForDayTraders: false, search: () => [] },
+    ...{ clock, cache, rules, send, mayTrade, fast, isForDayTraders, search: () => [] },
     accounts: {
       get accounts() {
         return hasAccount ? [{ asset: account }] : [];
@@ -1419,4 +1420,52 @@ test('the cancel key means the latest order, also when the others are of yesterd
   const kids = (shown: string[]) => inOrder(rows, shown).map((row) => row[F.FN_KID as never]);
   expect(kids([])).toEqual(['night', 'evening', 'shown']);
   expect(kids(['shown', 'evening', 'night'])).toEqual(['shown', 'evening', 'night']);
+});
+
+describe('a purchase that is financed as far as that goes', () => {
+  async function buying(num: string, financed: number, fault = '') {
+    const { trade } = open({}, accountBusiFlag.credit, true);
+    countMost.mockImplementation(async ({ bsflag }) =>
+      bsflag === bsFlagConst.RZMR ? { amount: financed, fault } : { amount: 1000, fault: '' },
+    );
+    await trade.choose(star);
+    clock.advance(800);
+    trade.takeKind('Buy', FINANCED_AND_OWN);
+    trade.now.typePrice('10');
+    trade.now.typeNum(num);
+    await settle();
+    return trade;
+  }
+
+  test.each([
+    ['300', 1000, [['4B', 300]]],
+    [
+      '600',
+      400,
+      [
+        ['4B', 400],
+        ['0B', 200],
+      ],
+    ],
+    [
+      '500',
+      400,
+      [
+        ['4B', 300],
+        ['0B', 200],
+      ],
+    ],
+    ['300', 250, [['0B', 300]]],
+    ['300', 0, [['0B', 300]]],
+  ])('is two orders, each of as much as the exchange takes: %s, of which %i', async (num, financed, parts) => {
+    const { now } = await buying(num, financed);
+    expect(now.orderData.map(({ bsflag, qty }) => [bsflag, qty])).toEqual(parts);
+  });
+
+  test('isn’t made with the account’s own money because nobody told what can be financed', async () => {
+    const trade = await buying('300', 0, '柜台超时');
+    trade.enter();
+    await settle();
+    expect([sent(), trade.now.form.errorMsg]).toEqual([[], expect.stringContaining('柜台超时')]);
+  });
 });
