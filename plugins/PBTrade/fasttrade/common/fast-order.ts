@@ -75,6 +75,8 @@ export class FastOrder extends OrderModel {
   /** An order has gone out with the quantity that was typed. */
   private isNumOrdered = false;
   private asked = 0;
+  /** The counter has yet to answer; and something has changed since it was asked. */
+  private counting = { isAsked: false, isDue: false };
   /** When the price was last filled in, or clicked: never since the quotes stopped. */
   private pricedAt = Number.NEGATIVE_INFINITY;
   /** Of the times that `filled` has grown, those in which the price stayed as it was. */
@@ -468,17 +470,28 @@ export class FastOrder extends OrderModel {
   /** Once more: what the account owns or owes has changed. */
   async count(): Promise<void> {
     const { questions } = this;
-    const asked = ++this.asked;
     const tell = (counted: Counted | undefined, countFault = '') =>
       runInAction(() => {
         Object.assign(this, { counted, countFault });
       });
     const about = questions.flatMap(({ projectid, market, stkcode, bsflag }) => [projectid, market, stkcode, bsflag]);
-    if (about.join() !== this.countedFor) tell(undefined);
+    const isOther = about.join() !== this.countedFor;
+    // prices that are followed move faster than some counters answer: these would never be heard
+    if (!isOther && this.counting.isAsked) {
+      this.counting.isDue = true;
+      return;
+    }
+    if (isOther) tell(undefined);
     this.countedFor = about.join();
+    const asked = ++this.asked;
+    this.counting = { isAsked: questions.length > 0, isDue: false };
     if (!questions.length) return;
     const answers = await Promise.all(questions.map((question) => this.fastHost.countMost(question)));
-    if (asked !== this.asked || answers.some((answer) => !answer)) return;
+    if (asked !== this.asked) return;
+    const { isDue } = this.counting;
+    this.counting = { isAsked: false, isDue: false };
+    if (isDue) void this.count();
+    if (answers.some((answer) => !answer)) return;
     const counted = questions.map(({ bsflag }, at) => [bsflag, answers[at]!.fault ? 0 : answers[at]!.amount]);
     tell(Object.fromEntries(counted), answers.find((answer) => answer?.fault)?.fault);
   }

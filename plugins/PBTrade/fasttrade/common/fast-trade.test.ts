@@ -794,6 +794,24 @@ describe('what a counter says', () => {
     expect([trade.now.isCounting, trade.now.most, trade.now.form.values.num]).toEqual([true, 0, '']);
   });
 
+  test('is heard though the price has moved meanwhile, and asked for at the new one', async () => {
+    const answers: ((told: { amount: number; fault: string }) => void)[] = [];
+    countMost.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+    const { trade } = open({}, accountBusiFlag.credit);
+    await pick(trade);
+    quotes.fire(quoteOf());
+    await settle();
+    const first = answers.length;
+    for (const price of ['10.1', '10.2']) {
+      trade.now.form.set({ price });
+      await settle();
+    }
+    for (const answer of answers.slice(0, first)) answer({ amount: 900, fault: '' });
+    await settle();
+    expect([first > 0, trade.now.most, answers.length]).toEqual([true, 900, first + 1]);
+    expect(countMost.mock.lastCall?.[0]).toMatchObject({ price: 10.2 });
+  });
+
   test('last counts, whichever answer comes last', async () => {
     const answers: ((money: number | null) => void)[] = [];
     queryMoney.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
