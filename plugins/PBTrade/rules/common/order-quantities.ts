@@ -1,20 +1,24 @@
 import {
   type Account,
   add,
+  type CachedQuote,
   calcMinUtil,
   Deci,
   div,
   PBDicts as F,
   fundMode,
+  lastPrice,
   moneyForBuying,
   mul,
   numberOf,
   numTypeConst,
   opTypeConst,
+  PriceMode,
   sub,
 } from '@ob/trade';
 import type { OrderForm } from './order-form';
 import { type Side, sellable } from './sides';
+import { isMarketPrice } from './stock-checks';
 
 // What the typed number comes to for each of the ticked accounts.
 
@@ -26,14 +30,26 @@ export interface Wanted {
   isTyped: boolean;
 }
 
-export function wantedOf(form: OrderForm, asset: Account, side: Side, num: number): Wanted {
+/**
+ * At the market's price: as if the order named the last one. How much an amount is, or what is to be held, hangs on what that is worth,
+ * not on how far the order may go: by the day's limit, half as much again would be sold.
+ */
+export function valuedForm(form: OrderForm): OrderForm {
+  const { cache, input } = form;
+  if (!isMarketPrice(input)) return form;
+  const quote = cache.quote(input.market ?? '', input.stkcode ?? '') as CachedQuote | undefined;
+  return { ...form, input: { ...input, priceMode: PriceMode.LIMIT_PRICE, price: quote ? lastPrice(quote) : 0 } };
+}
+
+/** `valued`: by which an amount is reckoned. */
+export function wantedOf(form: OrderForm, asset: Account, side: Side, num: number, valued = form): Wanted {
   const { numType = numTypeConst.NUM_TYPE, funds = [] } = form.input;
   if (numType === numTypeConst.NUM_TYPE) return { num, qty: num, isTyped: !(side.isSummed && funds.length > 1) };
   const available = side.held ? side.held(form, asset) : sellable(form, asset);
   const qty =
     numType === numTypeConst.AVL_NUM_RATIO_TYPE
       ? percent(available, num)
-      : side.ofMoney(form, moneyOf(asset, side, numType, num));
+      : side.ofMoney(valued, moneyOf(asset, side, numType, num));
   return { num, qty: side.whole(form, qty, available), isTyped: false };
 }
 

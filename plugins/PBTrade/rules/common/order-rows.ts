@@ -1,10 +1,8 @@
 import {
   type Account,
   bsFlagConst,
-  type CachedQuote,
   PBDicts as F,
   isBlankValue,
-  lastPrice,
   marketType,
   numberOf,
   numTypeConst,
@@ -18,7 +16,7 @@ import { lackingNames } from '../../data/common/missing-records';
 import { heldQty } from './holdings';
 import type { OrderForm, OrderInput, OrderRow, RulesCache } from './order-form';
 import { orderMoney } from './order-money';
-import { numbersOf, type Wanted, wantedOf } from './order-quantities';
+import { numbersOf, valuedForm, type Wanted, wantedOf } from './order-quantities';
 import { overQuantityRemark, unitOf, unknownLimit } from './order-remarks';
 import { isSelling, type Side } from './sides';
 import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
@@ -45,13 +43,16 @@ const counterparts: Readonly<Record<string, string>> = {
   [bsFlagConst.SPGJMR]: bsFlagConst.SPGJMC,
 };
 
+/** A sale that repays a loan isn't among them: it has to bring enough at any price. */
+const sellsForMoney = new Set<unknown>([opTypeConst.Sale, opTypeConst.MarginSale]);
+
 export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
   const { input, security } = form;
   if (!input.market || !input.stkcode || !security || isBlankValue(input.num)) return [];
   const numbers = numbersOf(form);
   const buying = buyingTypes[input.opType ?? ''];
   const underWay = buying ? underWayOf(form) : undefined;
-  const valued = buying ? valuedForm(form) : form;
+  const valued = buying || sellsForMoney.has(input.opType) ? valuedForm(form) : form;
   return (input.funds ?? []).map(({ asset }, index) => {
     const num = numbers[index]!;
     if (buying)
@@ -62,7 +63,9 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
         underWay: underWay?.get(textOf(asset.projectid)) ?? nothingUnderWay,
       });
     const side = sides[input.opType ?? ''];
-    const wanted = side ? wantedOf(form, asset, side, num) : { num, qty: num, isTyped: true };
+    const wanted = side
+      ? wantedOf(form, asset, side, num, valued.input.price ? valued : form)
+      : { num, qty: num, isTyped: true };
     return rowOf(form, asset, { side, opType: input.opType ?? '', bsflag: input.bsflag ?? '', wanted });
   });
 }
@@ -100,17 +103,6 @@ function aimFault(form: OrderForm, asset: Account, side: Side): string {
   const isUnknown = numType === numTypeConst.NETASSET_TYPE && !(numberOf(asset.detail?.[F.FN_NETASSET]) > 0);
   if (isUnknown) return '账户净资产未知，无法计算调仓目标';
   return side.ofMoney(form, MUCH) > 0 ? '' : '尚无价格或汇率，无法计算调仓目标';
-}
-
-/**
- * What is to be held hangs on what it is worth, not on how far an order at the market's price may go: by the day's limit, who holds
- * just that would sell a tenth of it.
- */
-function valuedForm(form: OrderForm): OrderForm {
-  const { cache, input } = form;
-  if (!isMarketPrice(input)) return form;
-  const quote = cache.quote(input.market ?? '', input.stkcode ?? '') as CachedQuote | undefined;
-  return { ...form, input: { ...input, priceMode: PriceMode.LIMIT_PRICE, price: quote ? lastPrice(quote) : 0 } };
 }
 
 interface Order {

@@ -354,7 +354,7 @@ describe('rows', () => {
     ]);
   });
 
-  test('at the market’s price a rebalancing aims at what a holding is worth, not at what an order may cost at most', () => {
+  test('at the market’s price an amount, or a target, is what that is worth, not how far an order may go', () => {
     const { common } = rulesWith({ quote: () => ({ lastprice: 10 }) });
     const atMarket = { priceMode: PriceMode.MARKET_PRICE, raiseLimitPrice: 11, downLimitPrice: 9 };
     const row = (num: number, over: OrderInput) => {
@@ -368,6 +368,9 @@ describe('rows', () => {
       ['0B', 600],
     ]);
     expect(row(4, { market: '0', stkcode: '000001', price: 10 })).toEqual(['0B', 1900]);
+    // nor is more sold than what brings the amount
+    const amount = { opType: 'Sale', numType: MONEY_TYPE, bsflag: '0S', price: 9 };
+    expect(row(10_000, amount)).toEqual(['0S', 1000]);
   });
 
   test('a REIT has a cap of its own', () => {
