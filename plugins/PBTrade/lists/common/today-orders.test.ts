@@ -1,5 +1,6 @@
 import { bsFlagConst, PBDicts as F, type ListDescription, marketType, type TradeRow, viewOf } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { kindsInOrder } from '../../workflow/common/approval-kinds';
 import { approvalList } from '../../workflow/common/approval-lists';
 import { othersInstructions } from '../../workflow/common/others-instructions';
 import { todayInstructions } from './today-instructions';
@@ -60,4 +61,14 @@ test.each([
   const view = viewOf(list)(row);
   expect([view[F.FN_INSTRAMT], view[F.FN_INSTRQTY], list.sums![sum]!(row)]).toEqual([500_000, '', 0]);
   expect(list.sums![sum]!({ ...row, bsflag: bsFlagConst.ZQMC })).toBe(500_000);
+});
+
+test('approvers tell a cancel from an order in each of their lists, and opening futures from closing them', () => {
+  const cancel = { market: 'F', bsflag: '1X', [F.FN_EX_CURRENT_INSTROPERTYPE]: '3' };
+  const lists = kindsInOrder.map((kind) => approvalList(host, () => 'waiting', 'waiting', kind));
+  const told = lists.map((list) => viewOf(list)(cancel)[F.FN_EX_CURRENT_INSTROPERTYPE_S]);
+  expect(told).toEqual(kindsInOrder.map(() => '撤单'));
+  const futures = lists[kindsInOrder.indexOf('ft')]!;
+  const shown = futures.columns.map(({ title }) => viewOf(futures)(cancel)[title]);
+  expect(shown).toEqual(expect.arrayContaining(['买入', '平仓']));
 });

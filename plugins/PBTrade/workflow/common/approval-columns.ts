@@ -29,6 +29,8 @@ const pledge = [
   { title: F.FN_STKNAME, label: '质押券名称', width: 92 },
 ];
 const side = { title: F.FN_BSFLAG_S, label: '方向', width: 108 };
+/** Who passes a cancel must not take it for the order. */
+const asked = { title: F.FN_EX_CURRENT_INSTROPERTYPE_S, label: '操作', width: 60, minWidth: 48 };
 const price = {
   title: F.FN_INSTRPRICE,
   label: '价格',
@@ -49,14 +51,15 @@ export const approvalColumns: Readonly<Partial<Record<ApprovalKind, ListDescript
   bt: sortableColumnsOf(
     [instrColumnsWithAlgo],
     [
-      ...[...who, F.FN_STKCODE, F.FN_STKNAME, side, price, F.FN_INSTRQTY, money, agreedNumber],
+      ...[...who, F.FN_STKCODE, F.FN_STKNAME, side, asked, price, F.FN_INSTRQTY, money, agreedNumber],
       ...[{ title: F.FN_TARGETSEAT, label: '对方席号', width: 76 }, { title: F.FN_CONTACTOR, label: '联系人' }, ...how],
     ],
   ),
   fi: sortableColumnsOf(
     [instrColumnsWithAlgo],
     [
-      ...[...who, ...bond, side, price, bonds, money, { title: F.FN_SETTLE_TYPE_S, label: '结算方式', width: 92 }],
+      ...[...who, ...bond, side, asked, price, bonds, money],
+      { title: F.FN_SETTLE_TYPE_S, label: '结算方式', width: 92 },
       ...[{ title: F.FN_SETTLE_PERIOD_S, label: '清算效率', width: 76 }, conferNumber, orderNumber, trader, ...how],
     ],
   ),
@@ -64,14 +67,14 @@ export const approvalColumns: Readonly<Partial<Record<ApprovalKind, ListDescript
     [quoteRepoInstrColumns],
     [
       ...[who[0]!, { title: 'instrdatetime', width: 140 }, who[2]!],
-      ...[F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S, 'expire_year_rate', F.FN_INSTRAMT, F.FN_INSTRQTY],
+      ...[F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S, asked, 'expire_year_rate', F.FN_INSTRAMT, F.FN_INSTRQTY],
       ...['postpone_flag', 'end_date', ...how],
     ],
   ),
   rp: sortableColumnsOf(
     [instrColumnsWithAlgo],
     [
-      ...[...who, { title: F.FN_REPUR_ENTRUST_BS, label: '方向', width: 64 }, declared, ...pledge],
+      ...[...who, { title: F.FN_REPUR_ENTRUST_BS, label: '方向', width: 64 }, asked, declared, ...pledge],
       { title: F.FN_REPUR_EX_PRICE, label: '回购利率', width: 76 },
       ...[bonds, { title: F.FN_REPUR_EX_MATCHAMT, label: '成交金额', dataType: 'money', width: 112 } as const],
       { title: F.FN_REPUR_EX_BUY_BACK_DAYS, label: '回购天数', dataType: 'number', width: 72 },
@@ -82,7 +85,7 @@ export const approvalColumns: Readonly<Partial<Record<ApprovalKind, ListDescript
   cw: sortableColumnsOf(
     [otcFundInstrColumns],
     [
-      ...[...who, F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S, F.FN_INSTRAMT, F.FN_INSTRQTY],
+      ...[...who, F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S, asked, F.FN_INSTRAMT, F.FN_INSTRQTY],
       // a code is no number
       ...[{ title: F.FN_EXCHANGECODE, dataType: 'string', width: 88 } as const, F.FN_EXCHANGENAME, ...how],
     ],
@@ -90,7 +93,7 @@ export const approvalColumns: Readonly<Partial<Record<ApprovalKind, ListDescript
   zqjd: sortableColumnsOf(
     [instrColumnsWithAlgo],
     [
-      ...[...who, { title: F.FN_REPUR_ENTRUST_BS, label: '方向', width: 76 }, declared, ...bond],
+      ...[...who, { title: F.FN_REPUR_ENTRUST_BS, label: '方向', width: 76 }, asked, declared, ...bond],
       ...[{ title: F.FN_INSTRPRICE, label: '到期年利率', dataType: 'string', width: 84 } as const, bonds],
       { title: F.FN_TOTAL_TICKETPRICE, label: '面额总额', dataType: 'money' },
       { title: F.FN_BB_DAYS, label: '借贷期限(天)', dataType: 'number' },
@@ -100,20 +103,21 @@ export const approvalColumns: Readonly<Partial<Record<ApprovalKind, ListDescript
   ),
   zqsb: sortableColumnsOf(
     [instrColumnsWithAlgo],
-    [...who, F.FN_STKCODE, F.FN_STKNAME, side, F.FN_INSTRQTY, F.FN_EX_TRADE_MARKET, ...how],
+    [...who, F.FN_STKCODE, F.FN_STKNAME, side, asked, F.FN_INSTRQTY, F.FN_EX_TRADE_MARKET, ...how],
   ),
 };
 
-const lots = sortableColumnsOf(
+/** Of futures, whose side says only whether they are bought or sold. */
+export const lots = sortableColumnsOf(
   [],
   [
-    { title: F.FN_EX_TRADE_FLAG, label: '开平方向' },
-    { title: F.FN_HEDGEFLAG_S, label: '投保类型' },
+    { title: F.FN_EX_TRADE_FLAG, label: '开平方向', width: 72 },
+    { title: F.FN_HEDGEFLAG_S, label: '投保类型', width: 72 },
   ],
 );
 /** Told of every instruction, whatever its business. */
 const usual = new Set<string>([
-  ...[...who, ...how, ...bond, side, price, bonds, money].map(({ title }) => title),
+  ...[...who, ...how, ...bond, side, asked, price, bonds, money].map(({ title }) => title),
   ...['instrdatetime', F.FN_REPUR_EX_PRICE],
 ]);
 

@@ -1,6 +1,7 @@
 import {
   bsFlagConst as b,
   businessProps,
+  codeOrder,
   Dict,
   PBDicts as F,
   type InstrKind,
@@ -17,7 +18,7 @@ import {
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { moneyBySide, type TodayListHost } from '../../lists/common/today-orders';
-import { approvalColumns } from './approval-columns';
+import { approvalColumns, lots } from './approval-columns';
 import { type ApprovalKind, approvalKindOf, approvalKinds } from './approval-kinds';
 import type { Hand, HandOf } from './hands';
 import { answeredColumns, othersInstructions } from './others-instructions';
@@ -139,6 +140,10 @@ function summaryOf(host: TodayListHost, kind: ApprovalKind, hand: Hand): Pick<Li
   return { sums, totals: told };
 }
 
+const futuresColumns = answeredColumns.flatMap((column) =>
+  column.title === F.FN_BSFLAG_S ? [column, ...lots] : column,
+);
+
 export function approvalList(host: TodayListHost, handOf: HandOf, hand: Hand, kind: ApprovalKind): List {
   const list = othersInstructions(host, handOf, hand);
   const look = kindLook(host, kind);
@@ -148,7 +153,11 @@ export function approvalList(host: TodayListHost, handOf: HandOf, hand: Hand, ki
     ...look,
     name: `instr.approve.${hand}.${kind}`,
     accepts: (row) => handOf(row) === hand && approvalKindOf(row) === kind,
-    columns: approvalColumns[kind] ?? answeredColumns,
+    columns: kind === 'ft' ? futuresColumns : (approvalColumns[kind] ?? answeredColumns),
+    orders: { ...list.orders, [F.FN_EX_TRADE_FLAG]: codeOrder(F.FN_BSFLAG) },
+    // a cancel stands out whatever it is for
+    cellClass: (field, row) =>
+      (field === F.FN_EX_CURRENT_INSTROPERTYPE_S ? list : (look ?? list)).cellClass!(field, row),
     sums: { ...list.sums, ...sums },
     ...(told && { totals: told }),
     ...{ areTotalsTicked: hand === 'waiting', areTotalsExported: true },
