@@ -13,6 +13,9 @@ const quote = {
 } as CachedQuote;
 const stock = { buyunit: 100, minbuyqty: 100, precision: 2, isSTI: () => false } as Stock;
 
+const star = { ...stock, buyunit: 1, minbuyqty: 200, isSTI: () => true } as Stock;
+const sellable = (enable_sell: number) => ({ stock: star, held: { enable_amount: 0, enable_sell } });
+
 const rowOf = (
   constituent: TradeRow = {},
   own: Partial<PanelSettings> = {},
@@ -39,6 +42,8 @@ it.each<[string, Parameters<typeof rowOf>, TradeRow]>([
   ],
   ['what is there isn’t bought, in whole lots', [{}, { isUseInventory: true }, { held }], { buyAmount: 400 }],
   ['no more is sold than can be', [{}, { isSellByAvailableCount: true }, { held }], { sellAmount: 180 }],
+  ['as few as are there go out, of the STAR market too', [{ amount: '75' }, {}, sellable(150)], { sellAmount: 150 }],
+  ['but no fewer than the exchange takes', [{ amount: '75' }, {}, sellable(1000)], { buyAmount: 200, sellAmount: 200 }],
   ['at the upper limit nothing is sold', [{}, {}, quoted({ lastprice: 10.78 })], { state: '涨停', sellAmount: 0 }],
   [
     'at the lower limit nothing is bought where the user wants it so',

@@ -128,7 +128,9 @@ export function constituentRow(
   const isSold = isTraded && !setting.lockSell && !(settings.isNoSellOnLimitUp && state === '涨停');
   const missing = settings.isUseInventory ? Math.max(0, sub(needed, held?.enable_amount ?? 0)) : needed;
   const buyAmount = isBought ? wholeLots(missing, stock) : 0;
-  const sellAmount = isSold ? (settings.isSellByAvailableCount ? Math.min(needed, held?.enable_sell ?? 0) : needed) : 0;
+  const sellable = held?.enable_sell ?? 0;
+  const wanted = settings.isSellByAvailableCount ? Math.min(needed, sellable) : needed;
+  const sellAmount = isSold ? enoughToSell(wanted, sellable, stock) : 0;
   const yuan = (price: number, qty: number) => new Deci(mul(price, qty, rate)).round(2).toNumber();
   const replaced = isPaid ? paidFor(constituent, last, rate, count) : 0;
   return {
@@ -173,6 +175,16 @@ function wholeLots(qty: number, stock: Stock | undefined): number {
   if (qty <= 0) return 0;
   const unit = stock?.isSTI() ? 1 : numberOf(stock?.buyunit) || UNIT;
   return Math.max(stock?.minbuyqty ?? 0, Math.ceil(div(qty, unit)) * unit);
+}
+
+/**
+ * Where the exchange counts single shares from a minimum on, it takes no sale of less, unless nothing stays behind: what had to be
+ * bought beyond the basket is sold with it.
+ */
+function enoughToSell(qty: number, sellable: number, stock: Stock | undefined): number {
+  const { buyunit = 0, minbuyqty = 0 } = stock ?? {};
+  const isTooFew = minbuyqty > buyunit && qty > 0 && qty < minbuyqty && qty < sellable;
+  return isTooFew ? Math.min(sellable, minbuyqty) : qty;
 }
 
 /** The issuer says how much, or by what part more than the price. */
