@@ -4,6 +4,7 @@ import type { ConditionDesk } from './condition-row';
 
 const securities: Readonly<Record<string, Partial<Security> & { stkname: string }>> = {
   '1:600000': { stkname: '海天股份', precision: 2, maxqty: 1_000_000 },
+  '1:688001': { stkname: '星辰科技', precision: 2, buyunit: 1, minbuyqty: 200, isSTI: () => true },
   '1:510300': { stkname: '大盘ETF', stktype: 'E', precision: 3 },
   '1:508000': { stkname: '园区REIT', stktype: 'R' },
   '1:204001': { stkname: '一天回购', stktype: 'G' },

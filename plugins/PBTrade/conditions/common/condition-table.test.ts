@@ -51,6 +51,22 @@ test('a market order takes the kinds of its market', () => {
   expect([row().price_mode, row().price_type]).toEqual(['1', 'd']);
 });
 
+test('how far a market order may go in Shanghai isn’t said of one in Shenzhen, which shows no such price', () => {
+  choose('share');
+  table.handleChangePriceMode(0, row(), '1');
+  table.save(0, { ...row(), price: '9.9' });
+  expect(table.wordsOf(row()).price).toBe('9.9');
+  choose('shenzhen');
+  expect(table.wordsOf(row()).price).toBe('');
+});
+
+test('who sells at the lower limit whatever he chooses in the orders does so from the beginning', () => {
+  table.setStkInfo('TPDOWN', '');
+  const star = { stkid: '688001SS', stkcode: '688001', market: '1', stkname: '星辰科技' };
+  table.handleChangeStock(0, star, row());
+  expect(row()).toMatchObject({ stkid: '688001SS', bsflag: '0S', price_mode: '3', price_type: 'M' });
+});
+
 test('a short sale follows a price', () => {
   table.handleChangeAsset('1002', 0, row());
   choose('share');

@@ -17,7 +17,14 @@ import {
 import { action, makeObservable, observableRef } from 'mobx';
 import { conditionWordsOf } from './condition-requests';
 import type { ConditionWords } from './condition-row';
-import { BASKET, type ConditionCache, getAllowedBsFlags, getPriceChoices, SINGLE } from './condition-values';
+import {
+  BASKET,
+  type ConditionCache,
+  getAllowedBsFlags,
+  getPriceChoices,
+  hasProtectivePrice,
+  SINGLE,
+} from './condition-values';
 
 // The orders that a user writes by hand, all for one condition. Whatever he changes, the rest of the order follows: it never
 // has a side, a price mode or a price type that its security doesn't have.
@@ -159,7 +166,8 @@ export class ConditionTable {
     const [from, to] = [kindOf(before), kindOf(now)];
     if (from !== to) {
       const areBonds = isBondKind(from) && isBondKind(to);
-      if (!areBonds) other = this.handleChangePriceMode(index, other, LIMIT_PRICE, true);
+      const mode = this.isTPDOWN ? FOLLOW_PRICE : LIMIT_PRICE;
+      if (!areBonds) other = this.handleChangePriceMode(index, other, mode, true);
       // the price of a share is no rate of a repo
       if (hadOne && !areBonds) other = { ...other, price: NO_PRICE };
       other = this.withDefaultFlag(other);
@@ -197,15 +205,20 @@ export class ConditionTable {
     });
   }
 
+  /** It says a price itself: a limit, or how far a market order may go where its exchange wants that. */
+  isPriced(row: EditedOrder): boolean {
+    const security = row.price_mode === MARKET_PRICE ? this.securityOf(row) : undefined;
+    return row.price_mode === LIMIT_PRICE || (security !== undefined && hasProtectivePrice(this.host.cache, security));
+  }
+
   /** What is sent of a row, in the words of a sheet. */
   wordsOf(row: EditedOrder): ConditionWords {
     const { projectid, instr_type, stkid, bsflag, price_mode, price_type, price, qty, amt } = row;
     const hasOffset = price_mode === FOLLOW_PRICE && Number(row.offset) !== 0 && !isBlankValue(row.offset);
-    const isPriced = price_mode !== FOLLOW_PRICE;
     return {
       ...{ projectid, instr_type, stkid, bsflag, price_mode, price_type },
       ...{ offset_type: hasOffset ? row.offsettype : '', offset_vol: hasOffset ? row.offset : '' },
-      ...{ price: isPriced ? price : '', qty: this.isTPAMT ? '' : qty, amt: this.isTPAMT ? amt : '' },
+      ...{ price: this.isPriced(row) ? price : '', qty: this.isTPAMT ? '' : qty, amt: this.isTPAMT ? amt : '' },
     };
   }
 

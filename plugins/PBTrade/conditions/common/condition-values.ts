@@ -88,9 +88,9 @@ function flagsOf(cache: ConditionCache, order: ConditionTerms, isTPDOWN: boolean
     const direction = isTPDOWN ? 'S' : isTPAMT ? 'B' : '';
     return direction ? listed.filter((flag) => businessProps[flag]?.direction === direction) : listed;
   }
-  if (!order.market || !order.stkcode) return trading;
   if (isTPDOWN) return [ZQMC];
   if (isTPAMT) return [ZQMR];
+  if (!order.market || !order.stkcode) return trading;
   const security = securityOf(cache, order);
   if (!security) return trading;
   if (isBuyBackStkType(security.stktype)) return [NHG, ZHG];

@@ -17,7 +17,7 @@ import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import type { ConditionDraft } from '../common/condition-draft';
 import { type EditedOrder, formatPriceText, formatQuantityText, signedOffset } from '../common/condition-table';
-import { BASKET, getStockFilter, hasProtectivePrice } from '../common/condition-values';
+import { BASKET, getStockFilter } from '../common/condition-values';
 import { conditionAccounts, conditionDesk } from './condition-desk';
 
 const types = Object.entries(Dict.conditionInstrType).map(([value, label]) => ({ value, label }));
@@ -77,9 +77,6 @@ const Line = observer(function Line({ draft, row, index, accounts, readOnly }: L
   const priceTypes = { [MARKET_PRICE]: PriceTypeMarketArr, [FOLLOW_PRICE]: PriceTypeFollowArr }[row.price_mode] ?? [];
   const security = table.securityOf(row);
   const decimals = security?.precision ?? 2;
-  const isPriced =
-    row.price_mode === LIMIT_PRICE ||
-    (row.price_mode === MARKET_PRICE && security !== undefined && hasProtectivePrice(conditionDesk.cache, security));
   /** What is changed of it is another order than the one that was refused. */
   const change = (act: () => void) => {
     draft.touched(row);
@@ -140,7 +137,7 @@ const Line = observer(function Line({ draft, row, index, accounts, readOnly }: L
           )}
         </td>
         <td className="price">
-          {isPriced && (
+          {table.isPriced(row) && (
             <PriceField
               aria-label={row.price_mode === LIMIT_PRICE ? '价格' : '保护价格'}
               placeholder={row.price_mode === LIMIT_PRICE ? '价格' : '保护价格'}
