@@ -203,7 +203,16 @@ describe('rows', () => {
     ['a part of all assets', { num: 10, numType: NETASSET_TYPE }, [[4900, '']]],
     ['half a holding, in whole lots', { num: 50, numType: AVL_NUM_RATIO_TYPE, opType: 'Sale' }, [[600, '']]],
     ['a whole holding with its odd lot', { num: 100, numType: AVL_NUM_RATIO_TYPE, opType: 'Sale' }, [[1250, '']]],
-    ['more than is held', { num: 20_000, numType: MONEY_TYPE, opType: 'Sale' }, [[1250, '']]],
+    [
+      'all that is held, for what was told as its worth',
+      { num: 12_502, numType: MONEY_TYPE, opType: 'Sale', price: 10.001 },
+      [[1250, '']],
+    ],
+    [
+      'more than is held',
+      { num: 20_000, numType: MONEY_TYPE, opType: 'Sale' },
+      [[1250, '指令数量超出账户最大可卖出数量，取账户最大可卖数量1250股']],
+    ],
     ['too little', { num: 500, numType: MONEY_TYPE }, [[0, '指令下达数量低于最小交易数量100，请确认核实']]],
     ['more than the exchange takes at once', many, [[2_000_000, '下达数量超过交易所单笔上限1000000']]],
     ['an algorithm sends small ones', { ...many, paramStore: { isQXAlgo: true } }, [[2_000_000, '']]],

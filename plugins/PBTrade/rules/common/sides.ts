@@ -12,6 +12,7 @@ import {
   numberOf,
   opTypeConst,
   PriceMode,
+  sub,
   type TradeRow,
 } from '@ob/trade';
 import type { OrderForm } from './order-form';
@@ -77,8 +78,11 @@ export function selling({ price: priced = typedPrice, rate }: SideOptions = {}):
     quantity: sellable,
     amount: (form, asset) => new Deci(mul(sellable(form, asset), price(form, 'amount'))).ceil().toNumber(),
     ofMoney: (form, amount) => calcSaleAvl(amount, price(form, 'quantity')),
-    whole: ({ security }, quantity, available) =>
-      quantity >= available ? available : getOddShare(Math.floor(quantity), available, security?.buyunit),
+    whole(form, quantity, available) {
+      if (quantity < available) return getOddShare(Math.floor(quantity), available, form.security?.buyunit);
+      // what all of it is worth was told in whole yuan, rounded up: who types more than that is told what he gets
+      return mul(sub(quantity, available), price(form, 'amount')) > 1 ? quantity : available;
+    },
     rate,
   };
 }
