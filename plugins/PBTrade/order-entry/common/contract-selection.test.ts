@@ -75,6 +75,29 @@ test('a counter that keeps its contracts to itself is asked for them', async () 
   expect(ticked()).toEqual(['asked']);
 });
 
+test('a counter that takes its time is heard, though there are trades all the while', async () => {
+  const answers: ((rows: TradeRow[]) => void)[] = [];
+  const { store, tick, ticked, changed, clock } = open(
+    'ContractBuy',
+    () => new Promise((resolve) => answers.push(resolve)),
+  );
+  store.offer({ accounts: [kept], ...bank });
+  store.watch();
+  for (let trades = 0; trades < 3; trades++) {
+    changed.fire();
+    await clock.advanceAsync(3000);
+  }
+  expect(answers).toHaveLength(1);
+  answers[0]!([contract('asked', 3)]);
+  await clock.advanceAsync(0);
+  tick('asked');
+  expect([ticked(), answers.length]).toEqual([['asked'], 2]);
+  // what it says last counts
+  answers[1]!([]);
+  await clock.advanceAsync(0);
+  expect([ticked(), answers.length]).toEqual([[], 2]);
+});
+
 test('what an account owes on another day is asked for again where its counter didn’t say', async () => {
   const query = vi.fn(async () => [contract('asked', 3)]);
   const { store } = open('ContractBuy', query);

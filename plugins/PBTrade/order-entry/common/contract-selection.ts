@@ -73,7 +73,12 @@ export class CreditContractSelectStore implements ListSource {
   private readonly queried = new Map<string, readonly TradeRow[]>();
   private wish: ContractWish = { accounts: [] };
   private target: SourceTarget | undefined;
+  /** Counts the questions; and which of them has told an account's. */
   private asked = 0;
+  private readonly toldBy = new Map<string, number>();
+  private asking: Promise<string> | undefined;
+  /** What has to be asked once that has been answered. */
+  private next: Promise<string> | undefined;
   private chosenType = '';
 
   constructor(
@@ -126,7 +131,7 @@ export class CreditContractSelectStore implements ListSource {
       wish.accounts.length !== known.size || wish.accounts.some((one) => !known.has(textOf(one.projectid)));
     this.wish = wish;
     this.list();
-    if (isOther) void this.query();
+    if (isOther) void this.query(true);
   }
 
   /** For as long as an order with chosen contracts is seen. */
@@ -190,8 +195,27 @@ export class CreditContractSelectStore implements ListSource {
     return !this.isBuy || !stkcode || (row[F.FN_STKCODE] === stkcode && row[F.FN_MARKET] === market);
   }
 
-  /** Answers why some of them are not known. */
-  private async query(): Promise<string> {
+  /**
+   * Answers why some of them are not known. Accounts trade all the time: a counter is heard before it is asked again, or a slow
+   * one never would be. Those of other accounts don't wait for that.
+   */
+  private query(isOther = false): Promise<string> {
+    if (!this.asking || isOther) {
+      const asking = this.ask().finally(() => {
+        if (this.asking === asking) this.asking = undefined;
+      });
+      this.asking = asking;
+      return asking;
+    }
+    const again = () => {
+      this.next = undefined;
+      return this.query();
+    };
+    this.next ??= this.asking.then(again, again);
+    return this.next;
+  }
+
+  private async ask(): Promise<string> {
     const asked = ++this.asked;
     const accounts = this.wish.accounts.filter(isKept);
     if (!accounts.length) {
@@ -199,14 +223,16 @@ export class CreditContractSelectStore implements ListSource {
       return '';
     }
     const answers = await Promise.allSettled(accounts.map((account) => this.host.query(account, this.isBuy)));
-    if (asked !== this.asked) return '';
     const failed = answers.find((answer) => answer.status === 'rejected');
     for (const [at, answer] of answers.entries()) {
-      if (answer.status === 'fulfilled') this.queried.set(textOf(accounts[at]!.projectid), answer.value);
+      const id = textOf(accounts[at]!.projectid);
+      if (answer.status === 'rejected' || (this.toldBy.get(id) ?? 0) > asked) continue;
+      this.queried.set(id, answer.value);
+      this.toldBy.set(id, asked);
     }
     this.list();
     const fault = failed ? `合约查询失败：${failed.reason instanceof Error ? failed.reason.message : ''}` : '';
-    this.target?.tell(fault);
+    if (asked === this.asked) this.target?.tell(fault);
     return fault;
   }
 
