@@ -14,10 +14,11 @@ import {
   numTypeConst,
   opTypeConst,
   PriceMode,
+  PriceType,
   sub,
 } from '@ob/trade';
-import type { OrderForm } from './order-form';
-import { type Side, sellable } from './sides';
+import type { OrderForm, OrderInput } from './order-form';
+import { isSelling, type Side, sellable } from './sides';
 import { isMarketPrice } from './stock-checks';
 
 // What the typed number comes to for each of the ticked accounts.
@@ -31,15 +32,19 @@ export interface Wanted {
 }
 
 /**
- * At the market's price: as if the order named the last one. How much an amount is, or what is to be held, hangs on what that is worth,
- * not on how far the order may go: by the day's limit, half as much again would be sold.
+ * At the market's price, or at a limit of the day: as if the order named the last one. How much an amount is, or what is to be held,
+ * hangs on what that is worth, not on how far the order may go: by the day's limit, half as much again would be sold.
  */
 export function valuedForm(form: OrderForm): OrderForm {
   const { cache, input } = form;
-  if (!isMarketPrice(input)) return form;
+  if (!isMarketPrice(input) && !isAtLimit(input)) return form;
   const quote = cache.quote(input.market ?? '', input.stkcode ?? '') as CachedQuote | undefined;
   return { ...form, input: { ...input, priceMode: PriceMode.LIMIT_PRICE, price: quote ? lastPrice(quote) : 0 } };
 }
+
+/** A sale at the upper one waits until the security is worth that. */
+const isAtLimit = ({ priceType, opType = '' }: OrderInput): boolean =>
+  priceType === PriceType.DOWN_LIMIT_PRICE || (priceType === PriceType.RAISE_LIMIT_PRICE && !isSelling(opType));
 
 /** `valued`: by which an amount is reckoned. */
 export function wantedOf(form: OrderForm, asset: Account, side: Side, num: number, valued = form): Wanted {

@@ -380,6 +380,13 @@ describe('rows', () => {
     // nor is more sold than what brings the amount
     const amount = { opType: 'Sale', numType: MONEY_TYPE, bsflag: '0S', price: 9 };
     expect(row(10_000, amount)).toEqual(['0S', 1000]);
+    // the same prices, chosen as the day's limits
+    const at = (priceType: string, price: number) => ({ priceMode: PriceMode.LIMIT_PRICE, priceType, price });
+    const { RAISE_LIMIT_PRICE: upper, DOWN_LIMIT_PRICE: lower } = PriceType;
+    expect(row(2.8, at(upper, 11))).toEqual(['0B', 0]);
+    expect(row(10_000, { ...amount, ...at(lower, 9) })).toEqual(['0S', 1000]);
+    // who waits for the upper one gets the amount with less
+    expect(row(9900, { ...amount, ...at(upper, 11) })).toEqual(['0S', 900]);
   });
 
   test('a REIT has a cap of its own', () => {
