@@ -68,7 +68,9 @@ export function wayOf(order: OrderModel): TradeRow | undefined {
   return ways.find(({ chaneltype }) => textOf(chaneltype) === order.form.values['chaneltype']) ?? ways[0];
 }
 
-const wayCodeOf = (order: OrderModel) => textOf(wayOf(order)?.['chaneltype']) || '0';
+/** The way that each ETF has. */
+const ORDINARY = '0';
+const wayCodeOf = (order: OrderModel) => textOf(wayOf(order)?.['chaneltype']) || ORDINARY;
 
 /** What the ETF consists of, as far as it is known. */
 export function basketOf(order: OrderModel): readonly TradeRow[] {
@@ -100,7 +102,7 @@ function requestFields(order: OrderModel): readonly OrderField[] {
     {
       name: 'chaneltype',
       label: '申赎通道',
-      value: '0',
+      value: ORDINARY,
       kind: 'select',
       hidden: () => !order.stock || !hasBasket(order) || (issuersOf(order)?.ways(order.stock).length ?? 0) < 2,
       props: () => ({
@@ -176,7 +178,19 @@ export const fundRequest = (issuers: FundDesk): OfIssuers => ({
       },
       { fireImmediately: true },
     );
-    return toDisposable(follow);
+    // a way was chosen for one ETF: the next one begins with its ordinary basket
+    let fund = order.stockKey;
+    const renew = reaction(
+      () => order.stockKey,
+      (key) => {
+        if (key && key !== fund) form.set({ chaneltype: ORDINARY });
+        fund = key || fund;
+      },
+    );
+    return toDisposable(() => {
+      follow();
+      renew();
+    });
   },
   isForProfessionals: ({ form }) => form.values.opType !== REDEEM,
   admits: ({ stktype }) => isFundStkType(stktype) || isReitsStkType(stktype),

@@ -114,6 +114,18 @@ describe('what is asked of an issuer', () => {
     expect(model.form.values).toMatchObject({ templetType: 'LOF', num: '' });
   });
 
+  test('the way that was chosen for one ETF is none of the next one’s', () => {
+    const model = open(fundRequest);
+    model.form.set({ stock: etf });
+    model.form.set({ chaneltype: '1' });
+    // who types the same code again goes on as he was
+    model.form.set({ stock: undefined });
+    model.form.set({ stock: etf });
+    expect(model.form.values['chaneltype']).toBe('1');
+    model.form.set({ stock: { ...etf, stkcode: '510300' } });
+    expect(model.form.values['chaneltype']).toBe('0');
+  });
+
   test('a basket is wanted whole, and has to be there as far as money does not replace it', async () => {
     const model = open(fundRequest);
     model.form.set({ stock: etf, num: '1500' });
