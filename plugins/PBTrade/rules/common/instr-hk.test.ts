@@ -70,6 +70,12 @@ test.each([
   expect(rules.instr.hk.calcOrderData(input)).toMatchObject([{ qty: 0, isHasError: true }]);
 });
 
+test('who rebalances with all of his money buys what that pays for at the rate of purchases', () => {
+  const poor = new TestAccount({ projectid: 1 }, { netasset: 100_000, t2insassetavl: 9400 });
+  const input = order({ opType: 'Transfer', numType: '3', num: 100, funds: [{ asset: poor }] });
+  expect(hk.calcOrderData(input)[0]!.qty).toBe(900);
+});
+
 test('the exchange takes 3000 lots as one order, and a trader sends several', () => {
   const rich = new TestAccount({ projectid: 1 }, { t2insassetavl: 10_000_000 });
   const remark = (isTrader: boolean, over: OrderInput = {}) => {

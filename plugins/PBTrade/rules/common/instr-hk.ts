@@ -17,14 +17,20 @@ function rateOf(side: typeof Buy | typeof Sale) {
   };
 }
 
+/** Paid for two days later. */
+const purchase = buying({ money: ({ detail }) => numberOf(detail?.[F.FN_T2INSASSETAVL]) || 0, rate: rateOf(Buy) });
+
 /** The exchange takes so many lots as one order. */
 const MOST_LOTS = 3000;
 
 export function hongKongStock({ cache, isTrader }: Pick<RulesHost, 'cache' | 'isTrader'>): Business {
   return {
     sides: {
-      // paid for two days later
-      Buy: buying({ money: ({ detail }) => numberOf(detail?.[F.FN_T2INSASSETAVL]) || 0, rate: rateOf(Buy) }),
+      Buy: {
+        ...purchase,
+        // whatever it is for, its money is frozen at the rate of purchases
+        quantity: (form, asset) => purchase.quantity({ ...form, input: { ...form.input, opType: Buy } }, asset),
+      },
       Sale: selling({ rate: rateOf(Sale) }),
     },
     checks: [buyUnits],
