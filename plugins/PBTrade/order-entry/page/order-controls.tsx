@@ -154,7 +154,7 @@ interface AvailableProps {
 /** What can be ordered, as the quantity's box tells it while it is empty. Nobody knows while records are missing. */
 export function Available({ told, unit, accounts }: AvailableProps): ReactNode {
   const [lacksRecords, note] = [useLacksRecords(accounts), useRecordsNote(accounts)];
-  const [, label, quantity] = /^(\D+)(\d+)\D?$/.exec(told) ?? [];
+  const [, label, quantity] = /^(\D+)([\d.]+)\D?$/.exec(told) ?? [];
   if (lacksRecords) {
     return (
       <em role="status" title={note}>
