@@ -1,4 +1,4 @@
-import { bsFlagConst, ManualClock, PriceMode, type TradeRow, toDisposable } from '@ob/trade';
+import { bsFlagConst, ManualClock, PriceMode, PriceType, type TradeRow, toDisposable } from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { rowsToObjects } from '../../../../base/schema/common/convert';
@@ -496,22 +496,31 @@ describe('a rebalancing by weight', () => {
     expect([preview.chosen.length, sold()]).toEqual([4, []]);
   });
 
-  test('reckons at the last price, also where it orders at that of the market', async () => {
+  test.each([
+    ['the market’s price', { priceMode: '1' }],
+    ['the upper limit', { priceMode: '3', priceType: PriceType.RAISE_LIMIT_PRICE }],
+  ])('reckons at the last price, also where it orders at %s', async (_name, price) => {
     const { preview, fill } = open({ shares: 1, accounts: 1, holdings });
     await fill(wish);
-    await fill({ numType: '2', num: '10010', priceMode: '1' });
-    expect(preview.values.priceMode).toBe('1');
+    await fill({ numType: '2', num: '10010', ...price });
+    expect(preview.values).toMatchObject(price);
     expect(shown(preview, 'bsflag', 'instrqty')).toEqual([]);
   });
 });
 
-test('what is sold for an amount at the market’s price is as much as that is worth, and may bring as little as the day’s limit', async () => {
-  const holdings = [{ projectid: 1, market: '1', stkcode: '600000', schemeid: 0, stkholdqty: 5000, t0stkavl: 5000 }];
-  const { preview, fill } = open({ shares: 1, accounts: 1, holdings });
-  await fill({ opType: 'Sale', stock: basket('2') });
-  await fill({ numType: '2', num: '9000', priceMode: '1' });
-  expect(shown(preview, 'instrqty', 'instrprice', 'instramt')).toEqual([[900, 9, 8100]]);
-});
+test.each([
+  ['the market’s price', { priceMode: '1' }],
+  ['the lower limit', { priceMode: '3', priceType: PriceType.DOWN_LIMIT_PRICE }],
+])(
+  'what is sold for an amount at %s is as much as that is worth, and may bring as little as the day’s limit',
+  async (_name, price) => {
+    const holdings = [{ projectid: 1, market: '1', stkcode: '600000', schemeid: 0, stkholdqty: 5000, t0stkavl: 5000 }];
+    const { preview, fill } = open({ shares: 1, accounts: 1, holdings });
+    await fill({ opType: 'Sale', stock: basket('2') });
+    await fill({ numType: '2', num: '9000', ...price });
+    expect(shown(preview, 'instrqty', 'instrprice', 'instramt')).toEqual([[900, 9, 8100]]);
+  },
+);
 
 test('of two accounts whose answers don’t both come the other one isn’t told as placed, and isn’t ordered once more', async () => {
   const { preview, order, fill } = open({ shares: 1 });

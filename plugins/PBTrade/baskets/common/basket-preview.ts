@@ -33,6 +33,7 @@ import { basketMoney, isOnMargin } from '../../rules/common/basket-money';
 import { amountOf, flagOf as flagIn, sideOf, withFees } from '../../rules/common/basket-quantities';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { AlgoSelection, OrderRow, RulesCache } from '../../rules/common/order-form';
+import { isBeyondWorth } from '../../rules/common/order-quantities';
 import { holdingFault, unknownHoldings } from '../../rules/common/order-rows';
 import { heldIn, NO_SCHEME, type SchemeCache } from '../../rules/common/schemes';
 import { isSelling } from '../../rules/common/sides';
@@ -87,7 +88,7 @@ export const isAtAnyPrice = (algorithm: AlgoSelection | undefined) =>
  * a tenth too much would be sold.
  */
 const isCountedByWorth = (values: BasketValues) =>
-  isTransfer(values) || (isSelling(values.opType) && values.priceMode === PriceMode.MARKET_PRICE);
+  isTransfer(values) || (isSelling(values.opType) && isBeyondWorth(values));
 
 function keepBack(row: TradeRow, reason: string): void {
   if (!row['isSent']) Object.assign(row, { isHasError: true, [F.FN_REMARK]: reason, [F.FN_EX_INSTR_CHECKED]: false });
@@ -394,7 +395,7 @@ export class BasketPreview {
       row[F.FN_SCHEMEID] = tab.schemeid;
       row[F.FN_SCHEMENAME] = schemename;
       const typed = this.typed.get(kid)?.price;
-      if (isByWorth) row[F.FN_INSTRPRICE] = this.worthOf(row);
+      if (isByWorth) row[F.FN_INSTRPRICE] = this.worthOf(row, values);
       else if (typed !== undefined) row[F.FN_INSTRPRICE] = typed;
       return row;
     });
@@ -424,8 +425,8 @@ export class BasketPreview {
     return { rows, total: { ...total, tab, lacking, isMoneyUnknown } };
   }
 
-  private worthOf(row: TradeRow): unknown {
-    if (row[F.FN_PRICEMODE] !== PriceMode.MARKET_PRICE) return row[F.FN_INSTRPRICE];
+  private worthOf(row: TradeRow, values: BasketValues): unknown {
+    if (!isBeyondWorth(values)) return row[F.FN_INSTRPRICE];
     const quote = this.host.cache.quote(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
     return quote ? lastPrice(quote as CachedQuote) : 0;
   }

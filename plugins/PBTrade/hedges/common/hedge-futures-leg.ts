@@ -12,6 +12,7 @@ import {
 } from '@ob/trade';
 import { marketPriceType } from '../../futures/common/futures-form';
 import type { OrderInput, OrderRow } from '../../rules/common/order-form';
+import { isBeyondWorth } from '../../rules/common/order-quantities';
 import type { HedgeHost, HedgeOrder } from './hedge-order';
 
 const { NUM_TYPE, MONEY_TYPE } = numTypeConst;
@@ -30,8 +31,9 @@ export function futuresLegRows(
   const worst = numberOf(isClosing ? input.raiseLimitPrice : input.downLimitPrice) || 0;
   const price = isMarket ? worst : numberOf(input.price as number) || 0;
   const priceType = isMarket ? marketPriceType(market, '') : (input.priceType ?? '');
-  // what a lot is worth hangs on the last price, not on how far an order at the market's price may go
-  const valued = (isMarket && numberOf(cache.quote(market, stkcode)?.lastprice)) || price;
+  // what a lot is worth hangs on the last price, not on how far an order may go
+  const isFar = isBeyondWorth({ priceMode, priceType: input.priceType });
+  const valued = (isFar && numberOf(cache.quote(market, stkcode)?.lastprice)) || price;
   const lotValue = mul(valued, cache.futures(market, stkcode)?.convertunit || 0);
   const wanted = numType === MONEY_TYPE ? (lotValue ? Math.floor(div(typed, lotValue)) : 0) : typed;
   const { datas } = rules.futures.calcOrderData({

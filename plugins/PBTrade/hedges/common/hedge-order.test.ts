@@ -1,4 +1,13 @@
-import { hedgeMode, ManualClock, PriceMode, type Security, storeEvent, type TradeRow, toDisposable } from '@ob/trade';
+import {
+  hedgeMode,
+  ManualClock,
+  PriceMode,
+  PriceType,
+  type Security,
+  storeEvent,
+  type TradeRow,
+  toDisposable,
+} from '@ob/trade';
 import { autorun } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
@@ -158,8 +167,11 @@ test('futures at the market’s price wait for a quote: without one they would t
   expect([hedge.order.form.errorMsg, send.mock.calls.length]).toEqual([expect.stringContaining('没有行情'), 0]);
 });
 
-test('at the market’s price, too, an amount of futures is what they are worth now', async () => {
-  const { hedge } = await filled({ priceMode: PriceMode.MARKET_PRICE, numType: '2', num: '3300000' });
+test.each<Partial<HedgeValues>>([
+  { priceMode: PriceMode.MARKET_PRICE },
+  { priceMode: PriceMode.FOLLOW_PRICE, priceType: PriceType.DOWN_LIMIT_PRICE },
+])('an amount of futures is what they are worth now, however far their order may go: %o', async (price) => {
+  const { hedge } = await filled({ ...price, numType: '2', num: '3300000' });
   expect(hedge.futuresSummary).toMatchObject({ num: 2, count: 2_400_000 });
 });
 

@@ -37,14 +37,20 @@ export interface Wanted {
  */
 export function valuedForm(form: OrderForm): OrderForm {
   const { cache, input } = form;
-  if (!isMarketPrice(input) && !isAtLimit(input)) return form;
+  if (!isBeyondWorth(input)) return form;
   const quote = cache.quote(input.market ?? '', input.stkcode ?? '') as CachedQuote | undefined;
   return { ...form, input: { ...input, priceMode: PriceMode.LIMIT_PRICE, price: quote ? lastPrice(quote) : 0 } };
 }
 
-/** A sale at the upper one waits until the security is worth that. */
-const isAtLimit = ({ priceType, opType = '' }: OrderInput): boolean =>
-  priceType === PriceType.DOWN_LIMIT_PRICE || (priceType === PriceType.RAISE_LIMIT_PRICE && !isSelling(opType));
+/** The order's price says how far it may go. A sale at the upper limit waits until the security is worth that. */
+export const isBeyondWorth = ({
+  priceMode,
+  priceType,
+  opType = '',
+}: Pick<OrderInput, 'priceMode' | 'priceType' | 'opType'>): boolean =>
+  isMarketPrice({ priceMode }) ||
+  priceType === PriceType.DOWN_LIMIT_PRICE ||
+  (priceType === PriceType.RAISE_LIMIT_PRICE && !isSelling(opType));
 
 /** `valued`: by which an amount is reckoned. */
 export function wantedOf(form: OrderForm, asset: Account, side: Side, num: number, valued = form): Wanted {
