@@ -228,6 +228,15 @@ test('an open hedge is closed with all that both halves have', async () => {
   expect(hedge.order.form.errorMsg).toBe('请输入正确比例');
 });
 
+test('what a hedge has on another shareholder card isn’t sold from the main one', async () => {
+  holdings.push({ ...holdings[0], kid: 'c', secuid: 'A2' });
+  const { hedge } = open(hedgeMode.LongShortClose);
+  hedge.chooseScheme('9');
+  await vi.waitFor(() => expect(hedge.stocks.rows.length).toBeGreaterThan(0));
+  holdings.pop();
+  expect(hedge.stocks.summary).toMatchObject({ count: 1, qty: 1000 });
+});
+
 test('another contract of the scheme is closed wholly, too; a lot that was typed for it stays', () => {
   const { hedge } = open(hedgeMode.LongShortClose);
   hedge.chooseScheme('9');

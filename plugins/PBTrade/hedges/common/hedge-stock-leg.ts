@@ -179,8 +179,10 @@ export class HedgeStockLeg {
     const { cache } = this.host;
     const { projectid, schemeid } = this.chosen();
     return cache.holdingsIn(projectid).filter((row) => {
-      const stktype = cache.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]))?.stktype ?? '';
-      const isOwn = (textOf(row[F.FN_SCHEMEID]) || '0') === (schemeid || '0');
+      const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+      const stktype = cache.stock(market, stkcode)?.stktype ?? '';
+      // its orders name no shareholder card: they deal with the main one, whose holding mustn't be sold twice
+      const isOwn = cache.holding(projectid, market, stkcode, { schemeid }) === row;
       return isOwn && numberOf(row[F.FN_STKHOLDQTY]) > 0 && (isGpStkType(stktype) || isFundStkType(stktype));
     });
   }
