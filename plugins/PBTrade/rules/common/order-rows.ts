@@ -146,13 +146,13 @@ function rebalanced(
   const isBuy = target >= held;
   const opType = isBuy ? buying : opTypeConst.Sale;
   const side = sides[opType]!;
-  const open = isBuy ? underWay.bought : underWay.sold;
+  const [open, leaving] = isBuy ? [underWay.bought, underWay.sold] : [underWay.sold, underWay.bought];
   const [missing, most] = [Math.max(0, Math.abs(target - held) - open), side.quantity(form, asset)];
   // what is beyond the account is cut below, and told
   const qty = missing > most ? missing : side.whole(form, missing, most);
   const bsflag = isBuy ? (input.bsflag ?? '') : (counterparts[input.bsflag ?? ''] ?? bsFlagConst.ZQMC);
   const row = rowOf(form, asset, { side, opType, bsflag, wanted: { num, qty, isTyped: false } });
-  if (target !== held && !qty && open) row.remark = ON_TARGET_SOON;
+  if (target !== held && !qty && open) row.remark = leaving ? OFF_TARGET_SOON : ON_TARGET_SOON;
   else if (target === held && (underWay.bought || underWay.sold)) row.remark = OFF_TARGET_SOON;
   else if (target === held && held) row.remark = ON_TARGET;
   return row;

@@ -315,8 +315,8 @@ describe('rows', () => {
 
   test('a rebalancing that is sent again orders nothing that is under way already', () => {
     const instr = { projectid: 1, market: '1', stkcode: '600000', instrqty: 700, orderqty: 700, order_counts: 1 };
-    const row = (num: number, more: TradeRow) => {
-      const placedInstrs = () => [{ bsflag: '0B', matchqty: 0, ...instr, ...more }];
+    const row = (num: number, ...several: TradeRow[]) => {
+      const placedInstrs = () => several.map((more) => ({ bsflag: '0B', matchqty: 0, ...instr, ...more }));
       const [one] = rulesWith({ placedInstrs }).common.calcOrderData(order({ opType: 'Transfer', num }));
       return [one!.bsflag, one!.qty, one!.remark];
     };
@@ -330,7 +330,8 @@ describe('rows', () => {
     ]);
     // what leads away from there is no reason to stay
     const left = '在途指令成交后将偏离目标数量，请先核对';
-    expect([row(1250, {}), row(1250, { bsflag: '0S' })]).toEqual([
+    expect([row(1250, {}), row(1250, { bsflag: '0S' }), row(1950, {}, { bsflag: '0S' })]).toEqual([
+      ['0B', 0, left],
       ['0B', 0, left],
       ['0B', 0, left],
     ]);
