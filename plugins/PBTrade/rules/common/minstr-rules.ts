@@ -5,7 +5,6 @@ import {
   Constants,
   calcMinUtil,
   PBDicts as F,
-  getOddShare,
   getStkid,
   isBondStkType,
   isFundStkType,
@@ -29,6 +28,7 @@ import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark, rateRemark } from './order-remarks';
 import { OrderRulesBase, type RulesHost } from './order-rules-base';
+import { soldPart } from './sides';
 import { OLD_QUOTE } from './stock-checks';
 import {
   NO_SCHEME,
@@ -299,11 +299,6 @@ export class BasketRules {
       totalQty: add(0, ...selected.map((row) => amountOf(row, F.FN_INSTRQTY))),
     };
   }
-}
-
-/** Where the exchange counts single shares from a minimum on, it wants that of sales, too, unless nothing stays behind. */
-function soldPart(qty: number, available: number, { unit = 0, minimum = 0 }): number {
-  return minimum > unit && qty < minimum && qty < available ? 0 : getOddShare(qty, available, unit || undefined);
 }
 
 function limitsOf(cache: RulesCache, row: TradeRow) {

@@ -390,6 +390,16 @@ describe('rows', () => {
     expect(row(9900, { ...amount, ...at(upper, 11) })).toEqual(['0S', 900]);
   });
 
+  test('a part of a holding in the STAR market is as much as the exchange takes, or nothing', () => {
+    const ratio = { stkcode: '688001', opType: 'Sale', bsflag: '0S', numType: numTypeConst.AVL_NUM_RATIO_TYPE };
+    const row = (num: number) => rulesWith().common.calcOrderData(order({ ...ratio, num }))[0]!;
+    expect([row(50), row(80), row(100)].map(({ qty, remark }) => [qty, remark])).toEqual([
+      [0, '指令下达数量低于最小交易数量200，请确认核实'],
+      [200, ''],
+      [250, ''],
+    ]);
+  });
+
   test('a REIT has a cap of its own', () => {
     const remark = (num: number) =>
       rulesWith().common.calcOrderData(order({ stkcode: '508000', num, funds: [{ asset: rich }] }))[0]!.remark;

@@ -79,12 +79,21 @@ export function selling({ price: priced = typedPrice, rate }: SideOptions = {}):
     amount: (form, asset) => new Deci(mul(sellable(form, asset), price(form, 'amount'))).ceil().toNumber(),
     ofMoney: (form, amount) => calcSaleAvl(amount, price(form, 'quantity')),
     whole(form, quantity, available) {
-      if (quantity < available) return getOddShare(Math.floor(quantity), available, form.security?.buyunit);
+      const { buyunit: unit, minbuyqty: minimum } = form.security ?? {};
+      if (quantity < available) return soldPart(Math.floor(quantity), available, { unit, minimum });
       // what all of it is worth was told in whole yuan, rounded up: who types more than that is told what he gets
       return mul(sub(quantity, available), price(form, 'amount')) > 1 ? quantity : available;
     },
     rate,
   };
+}
+
+/**
+ * Where the exchange counts single shares from a minimum on, it wants that of sales, too, unless nothing stays behind. Of bonds it
+ * takes any quantity.
+ */
+export function soldPart(qty: number, available: number, { unit = 0, minimum = 0 }): number {
+  return unit === 1 && qty < minimum && qty < available ? 0 : getOddShare(qty, available, unit || undefined);
 }
 
 /** What the account can sell of the form's security. */
