@@ -21,6 +21,7 @@ import { action, computed, makeObservable, observableRef } from 'mobx';
 import { changeAmount, digitsOf, formatTransferAmount, toldAmount } from './amounts';
 import {
   askWithSecret,
+  JustTold,
   type MoneyHost,
   type MoneyNotice,
   moveMoney,
@@ -96,6 +97,7 @@ export class BankTransfer {
   balance: number | undefined;
   currency = '人民币';
   private readonly querying = new Running();
+  private readonly justTold: JustTold;
   private isAmountTyped = false;
   /** How often another account was chosen, or the panel left: a password is typed for what stands there. */
   private turns = 0;
@@ -108,6 +110,7 @@ export class BankTransfer {
     private readonly host: BankTransferHost,
     private readonly transfers = new Running(),
   ) {
+    this.justTold = new JustTold(host.clock);
     const fields = [
       'entries',
       'isLoading',
@@ -364,12 +367,13 @@ export class BankTransfer {
   }
 
   typeQueryPassword(text: string): void {
+    this.justTold.type();
     this.queryPassword = digitsOf(text).slice(0, SHORTEST_PASSWORD);
   }
 
   /** What a bank has. The misspelt name is the system's own. */
   queryBankAcount(): 'password' | undefined {
-    if (this.isQuerying) return undefined;
+    if (this.isQuerying || this.justTold.leavesPress()) return undefined;
     const entry = this.entries.find(({ id }) => id === this.queried);
     const password = this.queryPassword;
     this.isQuerySuccess = false;
@@ -392,6 +396,7 @@ export class BankTransfer {
 
   private toldBalance(told: Told, { id }: BankEntry, password: string): void {
     if (id !== this.queried) return;
+    this.justTold.tell();
     const isTold = told.state === 'done' && hasDataSet(told.answer, 0);
     const row = isTold ? getRowValue(told.answer, 0, 0) : {};
     this.balance = toldAmount(row['bank_balance']);

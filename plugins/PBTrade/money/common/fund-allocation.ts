@@ -17,7 +17,15 @@ import { action, computed, makeObservable, observableRef } from 'mobx';
 import { changeAmount, digitsOf, formatTransferAmount, shownAmount, toldAmount } from './amounts';
 import { accountLabel } from './bank-transfer';
 import { type Balance, detailItems } from './fund-details';
-import { type MoneyHost, type MoneyNotice, moveMoney, type Notify, Running, type Told } from './secret-request';
+import {
+  JustTold,
+  type MoneyHost,
+  type MoneyNotice,
+  moveMoney,
+  type Notify,
+  Running,
+  type Told,
+} from './secret-request';
 
 // Moves money of one account between its counters: UF20 and the one where it trades, or the two centres that ATP has.
 
@@ -61,6 +69,7 @@ export class FundAllocation {
   private loads = 0;
   private attempts = 0;
   private isOpen = true;
+  private readonly justTold: JustTold;
 
   /** `transfers`: those of the whole window, whichever panel began them. */
   constructor(
@@ -68,6 +77,7 @@ export class FundAllocation {
     private readonly host: FundAllocationHost,
     private readonly transfers = new Running(),
   ) {
+    this.justTold = new JustTold(host.clock);
     makeObservable<this, 'showBalances' | 'told' | 'hideTip'>(this, {
       ...{ projectid: observableRef, accountType: observableRef, amount: observableRef, password: observableRef },
       ...{ tip: observableRef, isSuccess: observableRef, isShowTip: observableRef },
@@ -248,16 +258,18 @@ export class FundAllocation {
   }
 
   changeAmount(text: string): void {
+    this.justTold.type();
     this.amount = changeAmount(text);
   }
 
   typePassword(text: string): void {
+    this.justTold.type();
     this.password = digitsOf(text);
   }
 
   /** Says what is missing, or sends it. */
   doTransfer(): 'amount' | 'password' | undefined {
-    if (this.isRunning) return undefined;
+    if (this.isRunning || this.justTold.leavesPress()) return undefined;
     const { account, amount, password, transferType } = this;
     this.isSuccess = false;
     this.tip = '';
@@ -297,6 +309,7 @@ export class FundAllocation {
     if (isChosen && attempt === this.attempts) {
       this.isSuccess = kind === 'done';
       this.tip = text;
+      this.justTold.tell();
       // who wasn't successful doesn't type it once more
       if (kind !== 'done') this.password ||= password;
       else if (this.password === password) this.password = '';

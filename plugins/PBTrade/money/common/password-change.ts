@@ -2,7 +2,15 @@ import { AccountPassword, type Asset, PB_LBM, textOf } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import { digitsOf } from './amounts';
 import { accountLabel } from './bank-transfer';
-import { askWithSecret, type MoneyNotice, type Notify, Running, type SecretHost, type Told } from './secret-request';
+import {
+  askWithSecret,
+  JustTold,
+  type MoneyNotice,
+  type Notify,
+  Running,
+  type SecretHost,
+  type Told,
+} from './secret-request';
 
 // Another password for an account: the one that its trades ask for, or the one for its money.
 
@@ -26,12 +34,14 @@ export class PasswordChange {
   isSuccess = false;
   private hasLeft = false;
   private attempts = 0;
+  private readonly justTold: JustTold;
 
   /** `changes`: those of the whole window, whichever panel began them. */
   constructor(
     private readonly host: PasswordHost,
     private readonly changes = new Running(),
   ) {
+    this.justTold = new JustTold(host.clock);
     makeObservable<this, 'told' | 'clear'>(this, {
       ...{ projectid: observableRef, kind: observableRef, typed: observableRef, tip: observableRef },
       isSuccess: observableRef,
@@ -69,6 +79,7 @@ export class PasswordChange {
   }
 
   type(field: Field, text: string): void {
+    this.justTold.type();
     this.typed = { ...this.typed, [field]: digitsOf(text).slice(0, 8) };
   }
 
@@ -86,7 +97,7 @@ export class PasswordChange {
   }
 
   change(): void {
-    if (this.isRunning) return;
+    if (this.isRunning || this.justTold.leavesPress()) return;
     const { account, kind, typed } = this;
     this.isSuccess = false;
     this.tip = this.refusal;
@@ -111,6 +122,7 @@ export class PasswordChange {
     if (isLatest) {
       this.isSuccess = kind === 'done';
       this.tip = `${name}：${text}`;
+      this.justTold.tell();
     }
     // a late answer is no word about the change that was sent since
     if (this.hasLeft || !isLatest) this.host.notify({ kind, text, about: name });

@@ -1,4 +1,14 @@
-import { type Callback, type Clock, DONE_SINCE, errorOf, type LbmAnswer, processLog, type TradeRow } from '@ob/trade';
+import {
+  type Callback,
+  type Clock,
+  DONE_SINCE,
+  errorOf,
+  type LbmAnswer,
+  leavePress,
+  processLog,
+  READING,
+  type TradeRow,
+} from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import { type AskOptions, isUnknown } from '../../data/common/requests';
 
@@ -68,6 +78,33 @@ export class Running {
 
   private end(): void {
     this.isRunning = false;
+  }
+}
+
+/**
+ * What a panel has just told. Who presses on as it comes hasn't read it: that his password is missing now would take the place of
+ * his success, and he would send the same once more; a wrong one would go out again by itself.
+ */
+export class JustTold {
+  private at = Number.NEGATIVE_INFINITY;
+
+  constructor(private readonly clock: Pick<Clock, 'passed'>) {}
+
+  tell(): void {
+    this.at = this.clock.passed();
+  }
+
+  /** Who types has seen what stands there. */
+  type(): void {
+    this.at = Number.NEGATIVE_INFINITY;
+  }
+
+  /** Whether a press is left out. */
+  leavesPress(): boolean {
+    if (this.clock.passed() - this.at >= READING) return false;
+    this.tell();
+    leavePress();
+    return true;
   }
 }
 

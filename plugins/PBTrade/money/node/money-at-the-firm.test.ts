@@ -456,6 +456,9 @@ function openAllocation(transferType: '1' | '2', centre: Centre) {
     allocation.doTransfer();
     allocation.doTransfer();
     await vi.waitFor(() => expect(allocation.isRunning).toBe(false));
+    // nobody has read yet what came of it
+    allocation.doTransfer();
+    expect(allocation.isRunning).toBe(false);
     return allocation.tip;
   };
   return { allocation, said, notices, holders, move };

@@ -1,10 +1,11 @@
 import { BankTransferDirection } from '@ob/trade';
-import { Button, FormRow, Loader, NumberField, RadioGroup, Select, TextField } from '@ob/ui';
+import { Button, FormRow, Loader, NumberField, RadioGroup, Select } from '@ob/ui';
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { shownAmount } from '../common/amounts';
 import { type BankTransfer, bankOption, directions } from '../common/bank-transfer';
+import { KeptPassword } from './kept-password';
 import { createBankTransfer, type PanelPlace } from './money-host';
 import { Tip } from './tip';
 import './money.css';
@@ -117,13 +118,11 @@ const TransferForm = observer(function TransferForm({ transfer }: { transfer: Ba
         )}
       </FormRow>
       <FormRow label={isIn ? '银行密码' : '资金密码'}>
-        <TextField
-          ref={fields.password}
-          type="password"
-          inputMode="numeric"
+        <KeptPassword
+          field={fields.password}
           placeholder={isIn ? '6位数字' : '6至8位数字'}
           value={transfer.password}
-          onChange={({ target }) => transfer.typePassword(target.value)}
+          onType={(text) => transfer.typePassword(text)}
           onKeyDown={onEnter(send)}
         />
         <Button kind="main" busy={transfer.isRunning} onClick={send}>
@@ -154,13 +153,11 @@ const BalanceForm = observer(function BalanceForm({ transfer }: { transfer: Bank
         </output>
       </FormRow>
       <FormRow label="查询密码">
-        <TextField
-          ref={password}
-          type="password"
-          inputMode="numeric"
+        <KeptPassword
+          field={password}
           placeholder="6位银行密码"
           value={transfer.queryPassword}
-          onChange={({ target }) => transfer.typeQueryPassword(target.value)}
+          onType={(text) => transfer.typeQueryPassword(text)}
           onKeyDown={onEnter(ask)}
         />
         <Button busy={transfer.isQuerying} onClick={ask}>

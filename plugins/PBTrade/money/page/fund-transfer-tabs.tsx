@@ -1,10 +1,11 @@
 import { FundTransferType } from '@ob/trade';
-import { Button, FormRow, NumberField, RadioGroup, Select, TabStrip, TextField } from '@ob/ui';
+import { Button, FormRow, NumberField, RadioGroup, Select, TabStrip } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { shownAmount } from '../common/amounts';
 import type { TransferType } from '../common/fund-allocation';
 import { onEnter } from './bank-transfer-panel';
+import { KeptPassword } from './kept-password';
 import { createAllocation } from './money-host';
 import { Tip } from './tip';
 import './money.css';
@@ -100,12 +101,10 @@ export const AtpFundTransferPanel = observer(function AtpFundTransferPanel(props
           <span className="beside">可划转 {shownAmount(available)}</span>
         </FormRow>
         <FormRow label="交易密码">
-          <TextField
-            ref={fields.password}
-            type="password"
-            inputMode="numeric"
+          <KeptPassword
+            field={fields.password}
             value={allocation.password}
-            onChange={({ target }) => allocation.typePassword(target.value)}
+            onType={(text) => allocation.typePassword(text)}
             onKeyDown={onEnter(send)}
           />
           <Button kind="main" busy={allocation.isRunning} onClick={send}>

@@ -81,7 +81,8 @@ export interface PanelPlace {
 function notify({ kind, text, about }: MoneyNotice, isWaiting: boolean, more?: (close: () => void) => ReactNode) {
   const popup = Popup.show({
     ...{ title: '提示', className: 'modal-notice', buttons: ['关闭'], onBtnClick: () => true },
-    ...(!isWaiting && { modal: false, keepsFocus: true }),
+    // an Enter too many would take it away unread
+    ...(isWaiting ? { comesByItself: true } : { modal: false, keepsFocus: true }),
     content: (
       <div className={`tm-info with-icon money-notice ${kind}`}>
         <span className="sign">{icons[kind]}</span>
