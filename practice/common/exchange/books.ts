@@ -3,6 +3,7 @@ import { buildStkid } from '../../../base/core/common/trade/markets';
 import type { OperateLists } from '../../../base/core/common/trade/operate-lists';
 import { getInstrStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
+import { isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
 import { contractType, marketType } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { ContractBook } from '../agreements/contracts';
@@ -183,6 +184,9 @@ export class Books {
     if (deal.kind !== 'contract' && deal.kind !== 'issue' && (deal.kind !== 'repo' || !deal.opens)) {
       const held = heldFor(deal, this.security(of));
       for (const { kid } of account.holdingsOf(held, String(of.direction), of)) touched.add(kid);
+      // what is owed of an option can't be exercised: it changes what was bought of it, too
+      const others = isStockOptionStkType(held.stktype) ? account.holdings.values() : [];
+      for (const { kid, stkid } of others) if (stkid === of.stkid) touched.add(kid);
     }
     this.touched.set(account, touched);
     const covering = isCovered(of.bsflag) && this.covers.recount(account, of.market);

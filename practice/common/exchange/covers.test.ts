@@ -5,7 +5,7 @@ import { Securities } from '../securities';
 import { seedProjects } from '../seed-projects';
 import { FirmWorkflows } from '../workflows';
 import { Exchange } from './exchange';
-import type { InstrLine } from './rows';
+import type { Change, InstrLine } from './rows';
 
 const START = new Date(2024, 0, 5, 10, 0, 0).getTime();
 const securities = new Securities(START);
@@ -14,11 +14,15 @@ const user = { uid: 1, name: '测试' };
 let clock: ManualClock;
 let exchange: Exchange;
 let workflows: FirmWorkflows;
+/** What terminals hear of. */
+let told: Change[];
 
 beforeEach(() => {
   clock = new ManualClock(START);
   const projects = seedProjects().slice(0, 24);
-  const host = { clock, securities, prices: new Prices(clock), projects, random: () => 0.9, publish: () => {} };
+  told = [];
+  const publish = (changes: Change[]) => void told.push(...changes);
+  const host = { clock, securities, prices: new Prices(clock), projects, random: () => 0.9, publish };
   workflows = new FirmWorkflows(projects);
   exchange = new Exchange({ ...host, workflows });
 });
@@ -97,10 +101,12 @@ test('in Shenzhen shares are locked with the calls, and by nobody else', () => {
 test('options are exercised on their day, once, and only those that are not owed to others', () => {
   const [call, put] = [optionOf('1', true, true), optionOf('1', false, true)];
   place('7A', 3, { stkcode: call });
+  clock.advance(5000);
   place('7C', 1, { stkcode: call });
   clock.advance(5000);
   const held = () => holdings(OPTIONS).find(({ stkcode, direction }) => stkcode === call && direction === '0');
   expect(held()).toMatchObject({ stkholdqty: 3, t0stkavl: 3, opt_hedge_amount: 2 });
+  expect(told.findLast(({ row }) => row.kid === held()!.kid)!.row['opt_hedge_amount']).toBe(2);
   expect(place('7G', 1, { stkcode: put }).errmsg).toContain('行权方向');
   expect(place('7G', 3, { stkcode: call }).errmsg).toContain('对冲后');
   expect(place('7G', 2, { stkcode: call }).errmsg).toBe('');
