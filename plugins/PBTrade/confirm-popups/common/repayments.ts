@@ -66,8 +66,11 @@ export const securitiesReturn: PopupLooks = {
 };
 
 export function repaymentFault(row: TradeRow): string {
-  const isTooMuch = numberOf(row['qty']) > (numberOf(row['max_repay_amount']) || 0);
-  return isTooMuch ? '还款金额超过账户最大资金可用金额，请确认' : '';
+  const [qty, most, available] = ['qty', 'max_repay_amount', 'fin_enrepaid_balance'].map(
+    (name) => numberOf(row[name]) || 0,
+  ) as [number, number, number];
+  if (qty <= most) return '';
+  return qty <= available ? '还款金额超过未还总金额，请确认' : '还款金额超过账户最大资金可用金额，请确认';
 }
 
 /** What the user has to know of an amount that he typed. */
