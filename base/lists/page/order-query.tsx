@@ -25,7 +25,9 @@ const newestFirst = [F.FN_ORDERTIME, F.FN_ORDERSNO].map((columnName) => ({ colum
 const look = { className: 'OBOrderQryPopup OBOrderQryTipsPopup OB-Popup' };
 
 async function tell(text: string): Promise<undefined> {
-  await Popup.standardNotice({ ...look, title: '提示', contentTitle: text, buttons: ['确定'], onBtnClick: () => true });
+  const notice = { ...look, title: '提示', contentTitle: text, buttons: ['确定'], onBtnClick: () => true };
+  // it stands where a question is expected
+  await Popup.standardNotice({ ...notice, comesByItself: true });
 }
 
 async function isMeant(question: string): Promise<boolean> {

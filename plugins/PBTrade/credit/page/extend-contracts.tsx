@@ -158,7 +158,8 @@ function showResult(outcomes: readonly ExtensionOutcome[]): void {
   }));
   Popup.show({
     ...{ title: '两融合约展期结果', modal: true, className: 'confirm-popup extend-popup', style: { width: 1140 } },
-    ...{ buttons: ['确定'], onBtnClick: () => true },
+    // an Enter too many would take it away unread
+    ...{ buttons: ['确定'], comesByItself: true, onBtnClick: () => true },
     content: (
       <>
         <p className={`summary ${icon}`}>

@@ -177,6 +177,8 @@ async function takeBack(
     title: none[0],
     contentBody: none[1],
     buttons: [Lang('Save')],
+    // who knows that he is asked presses Enter after F5: he would take the orders for cancelled
+    comesByItself: true,
     onBtnClick: () => true,
   });
   return [];

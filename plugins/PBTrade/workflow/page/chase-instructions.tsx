@@ -79,6 +79,8 @@ function tellNone(): undefined {
     title: Lang('InstrStockMessageTitle'),
     contentBody: Lang('InstrStockAdditionalOrderNull'),
     buttons: [Lang('Save')],
+    // it stands where a question is expected
+    comesByItself: true,
     onBtnClick: () => true,
   });
 }
