@@ -111,7 +111,8 @@ export function othersInstructions(host: TodayListHost, handOf: HandOf, hand: Ha
       }
       return field === F.FN_DIRECTOPERNAME ? 'gray text-left' : instrCellClass(field, row);
     },
-    filters: ['stFunds', 'instrNo', 'stock'],
+    // they are of all businesses
+    filters: ['funds', 'instrNo', 'stockAll'],
     sort: [F.FN_DIRECTTIME_S, F.FN_INSTRSNO_S].map((sortKey) => ({ sortKey, asc: false })),
     group: (row) => ({
       group: isPartOfBasket(row),
