@@ -127,14 +127,27 @@ simulatePages('futures page', async (world) => {
     const { fundname, projectname } = exchange.accounts.get(projectid)!.project;
     return `${fundname}/${projectname} ${stkcode} ${stkname} ${direction === 'B' ? '多头' : '空头'}`;
   };
-  /** Of Shanghai the lots of today are closed apart from the earlier ones. */
-  const lotsSince = (before: number, { projectid, stkcode, direction }: Held) => {
-    const flags: readonly string[] = direction === 'B' ? [MRKC, MCPC] : [MCKC, MRPC];
+  /** He has agreed to what may be there already: then it may be there once more than he wanted now. */
+  let isRepeated = false;
+  const willing = () => {
+    isRepeated = false;
+    const agrees = (asked: string) => {
+      isRepeated ||= /此前结果未知/.test(asked);
+      return true;
+    };
+    return { agrees };
+  };
+  /**
+   * How often it was closed, or added to: a slip may have done the other one meanwhile. Of Shanghai the lots of today are closed apart
+   * from the earlier ones.
+   */
+  const lotsSince = (before: number, { projectid, stkcode, direction }: Held, { key }: ListAction = close) => {
+    const [opened, closed] = direction === 'B' ? [MRKC, MCPC] : [MCKC, MRPC];
+    const flag = key === add.key ? opened : closed;
     const since = [...exchange.instrs.values()].slice(before);
-    const own = since.filter(
-      (one) => one.projectid === projectid && one.stkcode === stkcode && flags.includes(one.bsflag),
-    );
-    return own.filter(({ td_close }) => td_close === own[0]!.td_close).length;
+    const own = since.filter((one) => one.projectid === projectid && one.stkcode === stkcode && one.bsflag === flag);
+    const { length } = own.filter(({ td_close }) => td_close === own[0]!.td_close);
+    return isRepeated && length === 2 ? 1 : length;
   };
   /** Somebody else closes a part of it meanwhile. */
   const colleague = ({ projectid, market, stkcode, direction, sellable }: Held) => {
@@ -155,8 +168,8 @@ simulatePages('futures page', async (world) => {
     // who isn't asked closes what there is
     if (!isSilent && some.length === 1 && chance(20)) colleague(some[0]!);
     const before = exchange.instrs.size;
-    const answer = await actOn(world, window, way, names);
-    const lots = some.map((one) => lotsSince(before, one));
+    const answer = await actOn(world, window, { ...way, ...willing() }, names);
+    const lots = some.map((one) => lotsSince(before, one, way));
     // an account may have been taken away with some of them
     judge(String(names), answer, some.length > 1 && answer.said === 'done' ? lots.filter(Boolean) : lots);
     const told = Number(/成功 (\d+) 条/.exec(answer.text)?.[1] ?? 0);
@@ -176,7 +189,7 @@ simulatePages('futures page', async (world) => {
     if (answer.said !== 'done') return;
     await pass(1000);
     const since = exchange.instrs.size;
-    judge(row, await actOn(world, window, close, [row]), [lotsSince(since, one)]);
+    judge(row, await actOn(world, window, { ...close, ...willing() }, [row]), [lotsSince(since, one)]);
   };
   /** A double click takes a holding to the form, which closes it. */
   const closeByForm = async () => {
@@ -200,7 +213,7 @@ simulatePages('futures page', async (world) => {
     const qty = Number(calm.field('num')?.value);
     const meant = { accounts: [one.projectid], code: one.stkcode, qty, side: '平' };
     if (!calm.typed(meant)) return;
-    const answer = await calm.send(meant, (asked) => tell(`agrees to ${asked.slice(0, 400)}`));
+    const answer = await calm.send(meant, (asked) => tell(`agrees to ${asked.slice(0, 400)}`), willing());
     // without a question nothing tells an Enter that has sent it from one that hasn't
     judge(rowOf(one), isSilent ? { ...answer, said: 'unknown' } : answer, [lotsSince(before, one)]);
   };
