@@ -179,11 +179,11 @@ function wholeLots(qty: number, stock: Stock | undefined): number {
 
 /**
  * Where the exchange counts single shares from a minimum on, it takes no sale of less, unless nothing stays behind: what had to be
- * bought beyond the basket is sold with it.
+ * bought beyond the basket is sold with it. Of bonds it takes any quantity.
  */
 function enoughToSell(qty: number, sellable: number, stock: Stock | undefined): number {
-  const { buyunit = 0, minbuyqty = 0 } = stock ?? {};
-  const isTooFew = minbuyqty > buyunit && qty > 0 && qty < minbuyqty && qty < sellable;
+  const { buyunit, minbuyqty = 0 } = stock ?? {};
+  const isTooFew = buyunit === 1 && qty > 0 && qty < minbuyqty && qty < sellable;
   return isTooFew ? Math.min(sellable, minbuyqty) : qty;
 }
 

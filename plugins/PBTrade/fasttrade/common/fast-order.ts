@@ -74,6 +74,8 @@ export class FastOrder extends OrderModel {
   private numberedBy = '';
   /** An order has gone out with the quantity that was typed. */
   private isNumOrdered = false;
+  /** The quantity that went out last. */
+  private orderedNum = 0;
   private asked = 0;
   /** The counter has yet to answer; and something has changed since it was asked. */
   private counting = { isAsked: false, isDue: false };
@@ -142,9 +144,13 @@ export class FastOrder extends OrderModel {
     if (this.business.sides.some(({ value }) => value === opType)) this.form.set({ opType });
   }
 
+  get isInTwo(): boolean {
+    return this.form.values.opType === FINANCED_AND_OWN;
+  }
+
   /** A purchase that is two orders has no quantity that the firm could find out. */
   get canBeAllIn(): boolean {
-    return this.fast.isOn('backstageAllInOrder') && this.form.values.opType !== FINANCED_AND_OWN;
+    return this.fast.isOn('backstageAllInOrder') && !this.isInTwo;
   }
 
   get isAllIn(): boolean {
@@ -314,6 +320,18 @@ export class FastOrder extends OrderModel {
   /** The quantity that was typed for a cancelled order stands for what that had left: the rest of it was matched. */
   takeRest(ordered: number, left: number): void {
     if (!this.isNumberedByUser || !this.isNumOrdered || numberOf(this.form.values.num) !== ordered) return;
+    this.setRest(left);
+  }
+
+  /** It went out as two orders, and what was taken back may be one of them: the other one still holds. */
+  takePart(ordered: number, left: number): void {
+    if (ordered >= this.orderedNum) return this.takeRest(ordered, left);
+    if (this.isNumberedByUser && !this.isNumOrdered) return;
+    this.numberedBy = this.stockKey;
+    this.setRest(left);
+  }
+
+  private setRest(left: number): void {
     const unit = this.at === 'Buy' ? this.security?.buyunit || 1 : 1;
     this.form.set({ num: String(Math.floor(left / unit) * unit || '') });
   }
@@ -335,7 +353,7 @@ export class FastOrder extends OrderModel {
 
   /** The purchase that is financed as far as that goes is two orders. */
   override get orderData(): readonly OrderRow[] {
-    if (this.form.values.opType !== FINANCED_AND_OWN) return super.orderData;
+    if (!this.isInTwo) return super.orderData;
     const { value, counted = {}, rulesOfOrder: rules, security } = this;
     const wanted = numberOf(this.form.values.num) || 0;
     const financed = security ? financedPart(wanted, counted[RZMR] ?? 0, security) : 0;
@@ -355,7 +373,7 @@ export class FastOrder extends OrderModel {
   protected override async place(): Promise<void> {
     const { form, countFault } = this;
     // what nobody has told isn't nothing: all of it would be bought with the account's own money
-    if (form.values.opType === FINANCED_AND_OWN && (this.isCounting || countFault)) {
+    if (this.isInTwo && (this.isCounting || countFault)) {
       const why = countFault ? `查询失败（${countFault}）` : '查询中';
       return form.invalidate(`融资可买数量${why}，未下单，请稍后再按回车`);
     }
@@ -377,6 +395,7 @@ export class FastOrder extends OrderModel {
     // a key that bounces comes before anybody has read that
     if (at - this.held.at < READING) return form.invalidate(this.held.reason);
     this.isNumOrdered = true;
+    this.orderedNum = numberOf(form.values.num) || 0;
     if (!this.isAllIn) return super.place();
     if (this.isEcho) return form.invalidate(this.told || SAME);
     const { faultOfAll, chosen } = this;
@@ -462,7 +481,7 @@ export class FastOrder extends OrderModel {
     const { market, stkcode } = stock;
     const { projectid } = account;
     const cashType = textOf(this.value.cashType);
-    const flags = this.form.values.opType === FINANCED_AND_OWN ? [RZMR, ZQMR] : [bsflag];
+    const flags = this.isInTwo ? [RZMR, ZQMR] : [bsflag];
     const priced = { price, pricemode: '2', realpricetype: '9' };
     return flags.map((flag) => ({ ...priced, projectid, market, stkcode, bsflag: flag, cashType }));
   }

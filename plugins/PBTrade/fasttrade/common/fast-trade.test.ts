@@ -36,6 +36,8 @@ const quoteOf = (over: Partial<CachedQuote> = {}): CachedQuote => ({
 
 let money: number;
 class Account extends Asset {
+  getCollateral = () => ({});
+  getTargetStock = () => ({ creditfundctrl: '0' });
   readonly detail = {
     get t1insassetavl() {
       return money;
@@ -101,7 +103,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
       });
     },
     settings: { get: () => undefined, set: () => {} },
-    rulesOf: () => rules.instr.common,
+    rulesOf: () => (isForDayTraders ? rules.crdt : rules.instr.common),
     countMost,
     orderAllIn,
     queryMoney,
@@ -1448,6 +1450,7 @@ describe('a purchase that is financed as far as that goes', () => {
     );
     await trade.choose(star);
     clock.advance(800);
+    quotes.fire(quoteOf({ stkcode: star.stkcode }));
     trade.takeKind('Buy', FINANCED_AND_OWN);
     trade.now.typePrice('10');
     trade.now.typeNum(num);
@@ -1478,6 +1481,42 @@ describe('a purchase that is financed as far as that goes', () => {
   ])('is two orders, each of as much as the exchange takes: %s, of which %i', async (num, financed, parts) => {
     const { now } = await buying(num, financed);
     expect(now.orderData.map(({ bsflag, qty }) => [bsflag, qty])).toEqual(parts);
+  });
+
+  test.each([
+    ['one of its two orders', 400, [['4B', 400]]],
+    [
+      'both',
+      600,
+      [
+        ['4B', 400],
+        ['0B', 200],
+      ],
+    ],
+  ])('is ordered again after a cancel as far as that took it back: %s', async (_what, ordered, parts) => {
+    const trade = await buying('600', 400);
+    trade.enter();
+    await settle();
+    cancelled = { ordered, cancelled: ordered, price: 10, isSame: true };
+    trade.cancelling(['1']);
+    trade.enter();
+    ends.set('1', 'cancelled');
+    trade.look();
+    for (let wait = 0; wait < 5; wait++) {
+      clock.advance(300);
+      await settle();
+    }
+    const [first, again, ...others] = send.mock.calls.map(([{ datas }]) =>
+      datas!.map(({ bsflag, qty }) => [bsflag, qty]),
+    );
+    expect([first, again, others]).toEqual([
+      [
+        ['4B', 400],
+        ['0B', 200],
+      ],
+      parts,
+      [],
+    ]);
   });
 
   test('isn’t made with the account’s own money because nobody told what can be financed', async () => {

@@ -75,6 +75,8 @@ export class FastTrade implements Disposable {
    * not for another account or security.
    */
   private insteadAt = '';
+  /** What was taken back since the last order went out. */
+  private readonly takenBack = new Set<string>();
   /** Sides whose last order may have gone out, or not. */
   private readonly uncertain = new Set<Side>();
 
@@ -114,7 +116,7 @@ export class FastTrade implements Disposable {
       order: (old) => this.orderAgain(old),
       ended: (old) => {
         if (this.isOtherThan(old)) return;
-        this.takeRest(old.kids);
+        this.takeRest(old);
         this.spend(false);
         this.insteadAt = '';
         // while they were open there was nothing to order
@@ -210,6 +212,7 @@ export class FastTrade implements Disposable {
       this.now.form.invalidate('又按了撤单键，未再次下单');
     }
     if (!kids) return reorder.begin();
+    for (const kid of kids) this.takenBack.add(kid);
     const by = (end: OrderEnd) => kids.filter((kid) => this.host.endOf(kid) === end);
     // what its instruction had or lost before, as to a chase, says nothing about what becomes of the rest
     const open = by('open');
@@ -352,7 +355,7 @@ export class FastTrade implements Disposable {
       order.form.invalidate('撤回的是其他委托，未再次下单');
       return;
     }
-    const freed = this.takeRest(old.kids);
+    const freed = this.takeRest(old);
     const wanted = Math.min(Number(order.form.values.num) || freed, freed) || 1;
     const price = Math.min(...old.kids.map((kid) => this.host.cancelledOf(kid, order).price));
     this.begin(active, true);
@@ -379,12 +382,16 @@ export class FastTrade implements Disposable {
   }
 
   /** What was matched of these orders isn't ordered again. Gives how much was taken back. */
-  private takeRest(kids: readonly string[]): number {
+  private takeRest({ kids, isAgain }: OldOrders): number {
     const { host, now } = this;
     const before = kids.map((kid) => host.cancelledOf(kid, now));
     const freed = add(0, ...before.map(({ cancelled }) => cancelled));
     const { instructed, left } = host.restOf(kids);
-    if (before.every(({ isSame }) => isSame)) now.takeRest(instructed, left);
+    if (before.every(({ isSame }) => isSame)) {
+      const both = isAgain && now.isInTwo ? host.restOf([...this.takenBack]) : undefined;
+      if (both) now.takePart(both.instructed, both.left);
+      else now.takeRest(instructed, left);
+    }
     // a chase takes back the same several times
     return left > 0 ? Math.min(freed, left) : freed;
   }
@@ -407,6 +414,7 @@ export class FastTrade implements Disposable {
     if (this.isForNext) order.forget();
     this.isForNext = false;
     this.insteadAt = '';
+    this.takenBack.clear();
     void order.form.submit();
   }
 
