@@ -164,8 +164,9 @@ function givingBack(
   key: 'overBuyNum' | 'overSaleNum',
 ): Side {
   const owed = (form: OrderForm, asset: Account) => returnsOf(form, [asset]).value;
-  /** The exchange takes no purchase of less: single shares of the STAR market are owed, and can't be bought. */
-  const least = ({ security }: OrderForm) => (key === 'overBuyNum' && security?.minbuyqty) || 0;
+  /** The exchange takes no purchase of less, nor a sale where it counts single shares: these are owed on the STAR market. */
+  const least = ({ security }: OrderForm) =>
+    ((key === 'overBuyNum' || security?.buyunit === 1) && security?.minbuyqty) || 0;
   return {
     label: '应还',
     isSummed: true,

@@ -433,6 +433,18 @@ test('of several accounts each buys back as much as the exchange takes, though i
   ]);
 });
 
+test.each([
+  [5000, 200],
+  // all that is left may go at once
+  [120, 120],
+])('who sells of %i STAR shares to repay little sells %i, which the exchange takes', (t0stkavl, qty) => {
+  const holdings = [{ ...world.holdings[0], projectid: 1, market: '1', stkcode: '688001', t0stkavl }];
+  const { crdt: rules } = testRules({ ...world, holdings }).rules;
+  const counted = new Map([['1', { debt: 500 }]]);
+  const input = order({ stkcode: '688001', opType: 'ContractSale', numType: AVL_NUM_RATIO_TYPE, num: 100, counted });
+  expect(rules.calcOrderData(input)[0]).toMatchObject({ qty });
+});
+
 test("gaps are asked for page by page, and a page that doesn't come is told", async () => {
   const page = (from: number, size: number) =>
     Array.from({ length: size }, (_, index) => ({ stock_code: '600000', position_str: String(from + index) }));
