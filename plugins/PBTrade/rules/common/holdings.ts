@@ -12,6 +12,7 @@ import {
   numberOf,
   parseStkid,
   type SecurityId,
+  sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -78,10 +79,14 @@ export function heldText(
 }
 
 /** What has been bought and sold today, as far as the holding has been told: on all cards, as instructions name none. */
-export function tradedToday(cache: Pick<RulesCache, 'holdingsOf'>, row: TradeRow): TradeRow {
+export function tradedToday(cache: Pick<RulesCache, 'holdingsOf'>, row: TradeRow) {
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const of = { projectid: row[F.FN_PROJECTID], market, stkcode, schemeid: row[F.FN_SCHEMEID] };
-  return { buyqty: heldQty(cache, of, F.FN_BUYQTY), saleqty: heldQty(cache, of, F.FN_SALEQTY) };
+  return {
+    ...{ buyqty: heldQty(cache, of, F.FN_BUYQTY), saleqty: heldQty(cache, of, F.FN_SALEQTY) },
+    /** By how much there is more of it than in the morning. */
+    grown: sub(heldQty(cache, of), heldQty(cache, of, F.FN_BASEQTY)),
+  };
 }
 
 const { stock, derivative } = accountBusiFlag;

@@ -23,13 +23,20 @@ export interface UnderWay {
   /** How many shares they have bought today, and sold. */
   readonly came: number;
   readonly went: number;
+  /** The same with borrowed money, and to repay it. */
+  readonly financed: number;
+  readonly repaid: number;
 }
-export const nothingUnderWay: UnderWay = { bought: 0, sold: 0, came: 0, went: 0 };
+export const nothingUnderWay: UnderWay = { bought: 0, sold: 0, came: 0, went: 0, financed: 0, repaid: 0 };
 export const ON_TARGET = '已达到目标数量，无需下达';
 export const ON_TARGET_SOON = '在途指令成交后即达到目标数量，无需再次下达';
 export const OFF_TARGET_SOON = '在途指令成交后将偏离目标数量，请先核对';
 
-const shares = new Set<unknown>([bsFlagConst.ZQMR, bsFlagConst.ZQMC]);
+/** Where trades of these are counted. */
+const traded: Readonly<Record<string, 'came' | 'went' | 'financed' | 'repaid'>> = {
+  ...{ [bsFlagConst.ZQMR]: 'came', [bsFlagConst.ZQMC]: 'went' },
+  ...{ [bsFlagConst.RZMR]: 'financed', [bsFlagConst.MQHK]: 'repaid' },
+};
 const tradesHoldings = new Set<unknown>([
   ...[bsFlagConst.ZQMR, bsFlagConst.ZQMC, bsFlagConst.BONDB, bsFlagConst.BONDS, bsFlagConst.SPGJMR],
   ...[bsFlagConst.SPGJMC, bsFlagConst.RZMR, bsFlagConst.MQHK],
@@ -52,7 +59,8 @@ export function underWayBy(
     const key = tradesHoldings.has(bsflag) ? keyOf(instr) : undefined;
     if (key === undefined) continue;
     const matched = numberOf(instr[F.FN_MATCHQTY]) || 0;
-    const done = matched > 0 && shares.has(bsflag) && isOfHolding(instr) && isOfToday(instr) ? matched : 0;
+    const as = traded[bsflag];
+    const done = matched > 0 && as && isOfHolding(instr) && isOfToday(instr) ? matched : 0;
     const isOver = isInstrFinalState(instr);
     if (isOver && !done) continue;
     // orders that were taken back one by one come again only when somebody chases them
@@ -61,10 +69,8 @@ export function underWayBy(
     const open = isOver ? 0 : Math.max(0, sub(qty, matched));
     const known = underWay.get(key) ?? nothingUnderWay;
     const isSale = businessProps[bsflag]?.opType === opTypeConst.Sale;
-    const more = isSale
-      ? { sold: add(known.sold, open), went: add(known.went, done) }
-      : { bought: add(known.bought, open), came: add(known.came, done) };
-    underWay.set(key, { ...known, ...more });
+    const more = isSale ? { sold: add(known.sold, open) } : { bought: add(known.bought, open) };
+    underWay.set(key, { ...known, ...more, ...(as && { [as]: add(known[as], done) }) });
   }
   return underWay;
 }
@@ -73,12 +79,17 @@ export function underWayBy(
  * What was bought and is missing in the record of a holding, less what was sold and still stands there: its push is late. The
  * record says how much of the day's trades is in it.
  */
-export function untoldIn(cache: Pick<RulesCache, 'holdingsOf'>, row: TradeRow, { came, went }: UnderWay): number {
+export function untoldIn(cache: Pick<RulesCache, 'holdingsOf'>, row: TradeRow, underWay: UnderWay): number {
+  const { came, went, financed, repaid } = underWay;
   // baskets ask for thousands, of which few were traded today
-  if (!came && !went) return 0;
-  const { buyqty, saleqty } = tradedToday(cache, row);
-  const missing = (matched: number, told: unknown) => Math.max(0, sub(matched, numberOf(told) || 0));
-  return sub(missing(came, buyqty), missing(went, saleqty));
+  if (!came && !went && !financed && !repaid) return 0;
+  const { buyqty, saleqty, grown } = tradedToday(cache, row);
+  const missing = (matched: number, told: number) => Math.max(0, sub(matched, told));
+  if (!financed && !repaid) return sub(missing(came, buyqty), missing(went, saleqty));
+  // firms may not count these as bought and sold: what has become of the holding since the morning has them in any case
+  const [all, gone] = [add(came, financed), add(went, repaid)];
+  const untold = sub(all, gone, grown);
+  return untold > 0 ? Math.min(untold, missing(all, buyqty)) : -Math.min(-untold, missing(gone, saleqty));
 }
 
 export const NO_SCHEME = '0';
