@@ -321,15 +321,15 @@ describe('rows', () => {
       return [one!.bsflag, one!.qty, one!.remark];
     };
     const reached = '在途指令成交后即达到目标数量，无需再次下达';
+    // what leads away from there is no reason to stay
+    const left = '在途指令成交后将偏离目标数量，请先核对';
     expect([row(2000, {}), row(2500, {}), row(0, {}), row(550, { bsflag: '0S' })]).toEqual([
       ['0B', 0, reached],
       ['0B', 500, ''],
       // what may never be bought is not sold
-      ['0S', 1250, ''],
+      ['0S', 1250, left],
       ['0S', 0, reached],
     ]);
-    // what leads away from there is no reason to stay
-    const left = '在途指令成交后将偏离目标数量，请先核对';
     expect([row(1250, {}), row(1250, { bsflag: '0S' }), row(1950, {}, { bsflag: '0S' })]).toEqual([
       ['0B', 0, left],
       ['0B', 0, left],
