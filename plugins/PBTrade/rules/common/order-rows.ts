@@ -46,13 +46,19 @@ const counterparts: Readonly<Record<string, string>> = {
 /** A sale that repays a loan isn't among them: it has to bring enough at any price. */
 const sellsForMoney = new Set<unknown>([opTypeConst.Sale, opTypeConst.MarginSale]);
 
+/** By which the amount of a sale is reckoned, and told: who types all of it sells all. */
+export function soldForm(form: OrderForm): OrderForm {
+  const valued = sellsForMoney.has(form.input.opType) ? valuedForm(form) : form;
+  return valued.input.price ? valued : form;
+}
+
 export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
   const { input, security } = form;
   if (!input.market || !input.stkcode || !security || isBlankValue(input.num)) return [];
   const numbers = numbersOf(form);
   const buying = buyingTypes[input.opType ?? ''];
   const underWay = buying ? underWayOf(form) : undefined;
-  const valued = buying || sellsForMoney.has(input.opType) ? valuedForm(form) : form;
+  const valued = buying ? valuedForm(form) : soldForm(form);
   return (input.funds ?? []).map(({ asset }, index) => {
     const num = numbers[index]!;
     if (buying)
@@ -63,9 +69,7 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
         underWay: underWay?.get(textOf(asset.projectid)) ?? nothingUnderWay,
       });
     const side = sides[input.opType ?? ''];
-    const wanted = side
-      ? wantedOf(form, asset, side, num, valued.input.price ? valued : form)
-      : { num, qty: num, isTyped: true };
+    const wanted = side ? wantedOf(form, asset, side, num, valued) : { num, qty: num, isTyped: true };
     return rowOf(form, asset, { side, opType: input.opType ?? '', bsflag: input.bsflag ?? '', wanted });
   });
 }

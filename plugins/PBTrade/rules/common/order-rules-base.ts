@@ -44,7 +44,7 @@ import {
   sharedConditions,
   unitOf,
 } from './order-remarks';
-import { holdingFault, orderRowsOf, type Sides } from './order-rows';
+import { holdingFault, orderRowsOf, type Sides, soldForm } from './order-rows';
 import { calcSaleOrderData, calcStkholdQty } from './sale-orders';
 import { isSelling } from './sides';
 import { type Check, oldQuote } from './stock-checks';
@@ -155,7 +155,7 @@ export class OrderRulesBase {
     if (!side || !isComplete || this.business.isUnpriced?.(form)) return { numAvail: 0, placeholder: '' };
     const values = () =>
       funds.map(({ asset }) =>
-        numType === numTypeConst.NUM_TYPE ? side.quantity(form, asset) : side.amount(form, asset),
+        numType === numTypeConst.NUM_TYPE ? side.quantity(form, asset) : side.amount(soldForm(form), asset),
       );
     // what is held can be sold whatever a dollar costs
     const isRated = !side.rate || side.rate(form) > 0 || (isSelling(opType) && numType === numTypeConst.NUM_TYPE);

@@ -381,6 +381,9 @@ describe('rows', () => {
     // nor is more sold than what brings the amount
     const amount = { opType: 'Sale', numType: MONEY_TYPE, bsflag: '0S', price: 9 };
     expect(row(10_000, amount)).toEqual(['0S', 1000]);
+    // who types what he is told to have sells all of it
+    const { numAvail } = common.calcNumMoneyAvail(order({ ...atMarket, ...amount }));
+    expect([numAvail, row(numAvail, amount)]).toEqual([12_500, ['0S', 1250]]);
     // the same prices, chosen as the day's limits
     const at = (priceType: string, price: number) => ({ priceMode: PriceMode.LIMIT_PRICE, priceType, price });
     const { RAISE_LIMIT_PRICE: upper, DOWN_LIMIT_PRICE: lower } = PriceType;
