@@ -159,7 +159,8 @@ function rebalanced(
   if (target !== held && !qty && open) row.remark = leaving ? OFF_TARGET_SOON : ON_TARGET_SOON;
   else if (target === held && (underWay.bought || underWay.sold)) row.remark = OFF_TARGET_SOON;
   else if (target === held && held) row.remark = ON_TARGET;
-  else if (leaving) row.remark ||= OFF_TARGET_SOON;
+  // what else is wrong with it is told first
+  else if (leaving) row['soon'] = OFF_TARGET_SOON;
   return row;
 }
 

@@ -13,6 +13,7 @@ import {
   sendEach,
   summarizeValidation,
   type TradeRow,
+  textOf,
   type UserPosts,
   type ValidationSummary,
   type Validator,
@@ -170,7 +171,7 @@ export class OrderRulesBase {
     const form = this.formOf({ ...input, isFixedPriceMode });
     return orderRowsOf(form, this.business.sides).map((row) => {
       const refusal = this.refusalOf(row, form);
-      row.remark = refusal || row.remark || this.warningOf(row, form);
+      row.remark = refusal || row.remark || this.warningOf(row, form) || textOf(row['soon']);
       if (refusal) row['isHasError'] = true;
       return row;
     });

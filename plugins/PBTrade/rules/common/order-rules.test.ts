@@ -335,6 +335,10 @@ describe('rows', () => {
       ['0B', 0, left],
       ['0B', 0, left],
     ]);
+    // why it would be thrown back is told first
+    const placedInstrs = () => [{ ...instr, projectid: 5, bsflag: '0S', matchqty: 0 }];
+    const input = order({ opType: 'Transfer', num: 2_000_000, funds: [{ asset: rich }] });
+    expect(rulesWith({ placedInstrs }).common.calcOrderData(input)[0]!.remark).toMatch('交易所单笔上限');
     // bought by now, in full
     expect(row(1950, { matchqty: 700 })).toEqual(['0B', 0, '已达到目标数量，无需下达']);
     // taken back from the market, and left to whoever chases it
