@@ -287,6 +287,17 @@ test('lists have the contracts of their business by when they fall due, and none
   expect([isContractOf('sz_repurchase', loan), isContractOf('sz_bond_lending', loan)]).toEqual([false, true]);
 });
 
+test('who gives money back reads in time when it doesn’t suffice with its interest, and who gets it reads nothing', () => {
+  const contract = { matchamt: 4_999_900, clearamt: 5_000_100 };
+  const warned = (type: AgreementType, name: OperationName, day: number, bsflag?: string) =>
+    open(type, name, { ...contractOf(type, day, bsflag), ...contract }).model.warning;
+  const text = '到期结算金额超过账户资金可用5000000.00元，请确认核实';
+  for (const type of ['sh_repurchase', 'sz_repurchase'] as const) {
+    expect([warned(type, 'expiredPurchase', due), warned(type, 'earlyStop', later)]).toEqual([text, text]);
+  }
+  expect(warned('sh_repurchase', 'earlyStop', later, '0c')).toBe('');
+});
+
 test('a rate far from the market is asked about as a percentage, and who says no keeps his form', async () => {
   const asked: string[] = [];
   for (const price of ['5', '5.01']) {

@@ -204,7 +204,8 @@ const groups: Readonly<Record<AgreementType, (bond: BondRules) => { validate: Ru
   ...{ sh_repurchase: ({ SHRepurchase }) => SHRepurchase, sz_repurchase: ({ SZRepurchaseNew }) => SZRepurchaseNew },
   sz_bond_lending: ({ SZBondLending }) => SZBondLending,
 };
-const lenders: ReadonlySet<unknown> = new Set([f.XYNHG, f.NHGDQXZ]);
+/** Who lends, and who gives back before the day. */
+const payers: ReadonlySet<unknown> = new Set([f.XYNHG, f.NHGDQXZ, f.ZHGTQZZ]);
 
 export function answerRules(declared: Declared, bond: BondRules): InquiryRules {
   const { order, check = `${order}Confirm` } = answeringOf(declared)!;
@@ -220,8 +221,8 @@ export function answerRules(declared: Declared, bond: BondRules): InquiryRules {
       }
       const found = group.validate[check]!(input, option);
       if (!found.hasError) return nothing;
-      // only who lends pays for it, and only when he takes it
-      const pays = !isRefused(input) && lenders.has(input['bsFlag']);
+      // only one side pays for it, and only when it is taken
+      const pays = !isRefused(input) && payers.has(input['bsFlag']);
       if (found.shouldDoOrder) return found.errorField === 'matchamt' && !pays ? nothing : found;
       // Shenzhen's exchange waits for an answer: what is wrong is told, and holds nothing back
       const errorField = ruled[found.errorField] ?? found.errorField;

@@ -126,12 +126,20 @@ export const pledgeeName = (form: Declaration) => form.empty('accountname', '请
 /** Who declares knows the contract, who answers the quote. */
 export const reference = (form: Declaration) => (form.isAnswer ? quoteNumber(form) : contractNumber(form));
 
+/** Who has borrowed gives it back with its interest. */
+export function repayable(form: Declaration): readonly Validator[] {
+  if (!form.isOneOf('bsFlag', [f.XYZHGGH, f.ZHGTQZZ])) return [];
+  const { settleAmt } = (form.input['oriParam'] ?? {}) as TradeRow;
+  const text = (money: string) => `到期结算金额超过账户资金可用${money}元，请确认核实`;
+  return [form.moneyWarning(text, Math.max(numberOf(settleAmt) || 0, form.amount))];
+}
+
 export const purchaseChecks = (form: Declaration): readonly Validator[] => [
   ...form.allowed([f.XYZHGGH], [kinds.XYHGDQQR]),
   contractNumber(form),
   form.empty('oriMatchsno', '请填写【原成交编号】'),
   form.empty('oriMatchdate', '请填写【原成交日期】'),
-  form.moneyWarning((money) => `到期结算金额超过账户资金可用${money}元，请确认核实`),
+  ...repayable(form),
 ];
 
 /** Who answers a declaration pays for it. */
@@ -266,6 +274,7 @@ export const shanghaiRepo: DeclarationBusiness<
       flags: [f.ZHGTQZZ, f.NHGTQZZ],
       kinds: [kinds.XYHGTQZZ, kinds.XYHGTQZZQR, kinds.XYHGTQZZJJ],
       holder: f.NHGTQZZ,
+      checks: repayable,
     }),
     pledgeChange: answered({
       flags: [f.ZHGHQ, f.NHGHQ],

@@ -19,6 +19,7 @@ import {
   purchaseChecks,
   quoteNumber,
   reference,
+  repayable,
   repoDays,
   repoMaturity,
   repoRate,
@@ -206,7 +207,7 @@ export const shenzhenRepo: DeclarationBusiness<
       checks: (form) => [
         ...common(form),
         ...form.allowed([f.ZHGTQZZ, f.NHGTQZZ], [kinds.XYHGTQSB, kinds.XYHGTQZZQR, kinds.XYHGTQZZJJ]),
-        ...[reference(form), ...pledge(form)],
+        ...[reference(form), ...pledge(form), ...repayable(form)],
       ],
       params: sending(changed),
     },

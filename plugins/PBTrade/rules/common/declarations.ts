@@ -288,8 +288,8 @@ export class Declaration {
     ];
   }
 
-  moneyWarning(text: (money: string, amount: string) => string): Validator {
-    const { money, amount } = this;
+  moneyWarning(text: (money: string, amount: string) => string, amount = this.amount): Validator {
+    const { money } = this;
     return {
       isError: fbg(amount, money),
       errorMsg: text(toFixed(money, 2), toFixed(amount, 2)),
