@@ -2,8 +2,10 @@ import type { CachedQuote, RowOutcome } from '@ob/trade';
 import {
   Asset,
   accountBusiFlag,
+  asset_path_type,
   BOUNCE,
   bsFlagConst,
+  CashType,
   Emitter,
   PBDicts as F,
   ManualClock,
@@ -17,6 +19,7 @@ import {
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import type { SendOrder } from '../../order-entry/common/contracts';
+import { CounterReturns } from '../../order-entry/common/counter-returns';
 import { createOrderRules } from '../../rules/common/registry';
 import { type OrderEnd, restOf } from './cancel-reorder';
 import { chooseCancels, inOrder } from './choose-cancels';
@@ -62,6 +65,11 @@ const countMost = vi.fn<FastTradeHost['countMost']>();
 const queryMoney = vi.fn<FastTradeHost['queryMoney']>();
 const orderAllIn = vi.fn<FastTradeHost['orderAllIn']>();
 
+const returns = {
+  queryMaxOrderQty: async () => ({ amount: 5000, fault: '' }),
+  queryOwed: async (_account: unknown, isBuy: boolean) => (isBuy ? { owed: 700 } : { debt: 3000 }),
+};
+
 const usual = { isSaved: '1', balance_default: '100000' };
 
 function open(stored: Record<string, string> = {}, busiflag: string = accountBusiFlag.stock, isForDayTraders = false) {
@@ -74,6 +82,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     isRegistration: () => true,
     isContinuousAuction: () => true,
     on: () => toDisposable(() => {}),
+    ...{ placedInstrs: () => [], getCreditContract: () => new Map() },
   } as never;
   const rules = createOrderRules({
     ...{ cache, clock, requests: {} as never, adapter: {} as never },
@@ -105,6 +114,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     settings: { get: () => undefined, set: () => {} },
     rulesOf: () => (isForDayTraders ? rules.crdt : rules.instr.common),
     countMost,
+    creditOf: () => ({ contracts: () => undefined as never, returns: new CounterReturns(returns, clock, cache) }),
     orderAllIn,
     queryMoney,
     endOf: (kid) => ends.get(kid) ?? 'open',
@@ -794,6 +804,19 @@ describe('what a counter says', () => {
     expect([trade.now.most, trade.now.form.values.num]).toEqual([900, '900']);
     trade.takeKind('Buy', opTypeConst.MarginBuy);
     expect([trade.now.isCounting, trade.now.most, trade.now.form.values.num]).toEqual([true, 0, '']);
+  });
+
+  test('is owed is told of each side: shares that it buys back, and a loan that it sells for', async () => {
+    const { trade } = open({}, accountBusiFlag.credit, true);
+    Object.assign(trade.account!, { pathtype: asset_path_type.hts });
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.sides.Buy.form.set({ cashType: CashType.PRIVATE_CASH });
+    trade.takeKind('Sale', opTypeConst.ContractSale);
+    trade.takeKind('Buy', opTypeConst.ContractBuy);
+    clock.advance(300);
+    await settle();
+    expect(Object.values(trade.sides).map((order) => order.preValidData.placeholder)).toEqual(['应还700', '应还400']);
   });
 
   test('is heard though the price has moved meanwhile, and asked for at the new one', async () => {

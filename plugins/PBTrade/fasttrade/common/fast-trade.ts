@@ -12,6 +12,7 @@ import {
   toDisposable,
 } from '@ob/trade';
 import { action, makeObservable, observableRef, reaction, runInAction, when } from 'mobx';
+import type { CreditDesk } from '../../order-entry/common/contract-orders';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { CancelReorder, type OldOrders, type OrderEnd } from './cancel-reorder';
 import { nextKinds, type Side } from './fast-business';
@@ -19,7 +20,9 @@ import { type FastHost, FastOrder } from './fast-order';
 
 // The state behind a fast trading screen: one account, one security, a form for each side, and what Enter does.
 
-export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'> {
+export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney' | 'credit'> {
+  /** Each side asks what it has to give back: one buys shares for that, and the other sells to repay a loan. */
+  creditOf?(side: Side): CreditDesk;
   /** The account's money at its counter; null when that doesn't say. */
   queryMoney(projectid: unknown): Promise<number | null>;
   /** Told of a security that was chosen, before anything can be ordered: false clears it. */
@@ -89,6 +92,7 @@ export class FastTrade implements Disposable {
     };
     const partsOf = (at: Side) => ({
       touched,
+      ...(host.creditOf && { credit: host.creditOf(at) }),
       counterMoney: () => (this.asksCounter ? (this.money ?? 0) : undefined),
       send: (...[request, about]: Parameters<FastHost['send']>) =>
         this.sending(at, (leave) => {

@@ -107,7 +107,7 @@ export class FastDesk {
     this.trade = new FastTrade({
       ...base,
       watchQuote: followSource(() => settings.values['quote_source'] ?? '', base.watchQuote),
-      credit: creditDesk('fastTrade'),
+      creditOf: (side) => creditDesk(`${screen.id}:${side}`),
       search: (text, business) => base.search(text, { ...business, admits: admitsOf(settings) }),
       ...{ fast: settings, isForDayTraders: screen.isForDayTraders, orderAllIn },
       rulesOf,
