@@ -364,9 +364,18 @@ export function doubtOfContracts(
   rows: readonly TradeRow[],
   doubtAbout: (contract: TradeRow) => Doubt<string>,
 ): Doubt<TradeRow> {
+  /** The first row about each contract: the exchange takes one declaration at a time. */
+  const firsts = new Map<string, TradeRow>();
   const found = rows.flatMap((row) => {
     const { contract } = row['declaration'] as Declared;
-    return contract ? [{ row, key: textOf(contract['kid']), ...doubtAbout(contract) }] : [];
+    if (!contract) return [];
+    const key = textOf(contract['kid']);
+    const doubt = doubtAbout(contract);
+    const first = firsts.get(key);
+    if (!first) firsts.set(key, row);
+    const isTwice =
+      first && `与第${textOf(first['importLine'])}行（${textOf(first['declared'])}）是同一合约，确定都申报？`;
+    return [{ row, key, ...doubt, text: doubt.text || isTwice }];
   });
   return {
     text: toldOf(found),
