@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import { bsFlagConst, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { RulesCache } from '../../rules/common/order-form';
 import { type ComplianceAnswer, type ComplianceHost, checkComplianceRisk, withCompliance } from './compliance';
@@ -59,6 +59,14 @@ test('only what is under control is asked about, with what the account trades to
   ];
   const { params } = await check([good], true, rows);
   expect(params).toMatchObject([{ projectid: 0, accumulatedQty: 400, pricetype: '9' }]);
+});
+
+test.each([
+  ...[bsFlagConst.RZMR, bsFlagConst.MQHQ, bsFlagConst.ZXMQHQ],
+  ...[bsFlagConst.RQMC, bsFlagConst.ZXRQMC, bsFlagConst.MQHK],
+])('a credit account’s trade with the flag %s is asked about', async (bsflag) => {
+  const { asked } = await check([hit], true, [{ ...row, projectid: 0, bsflag }]);
+  expect(asked).toEqual(['hits 0:3']);
 });
 
 test('several orders of an account for one security have each what was said of it', async () => {

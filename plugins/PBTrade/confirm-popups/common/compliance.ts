@@ -55,9 +55,11 @@ export interface ComplianceHost {
 const AT_ONCE = 5;
 const LIMIT = 5000;
 export const NORMAL = 'normal';
-const { ZQMR, ZQMC, BONDB, BONDS, SPGJMR, SPGJMC, DZJYB, DZJYS, RZMR, RQMC, DJB, DJS, YXB, YXS } = bsFlagConst;
-const buys = new Set<string>([ZQMR, BONDB, SPGJMR, DZJYB, RZMR, DJB, YXB]);
-const sales = new Set<string>([ZQMC, BONDS, SPGJMC, DZJYS, RQMC, DJS, YXS]);
+const { ZQMR, ZQMC, BONDB, BONDS, SPGJMR, SPGJMC, DZJYB, DZJYS, DJB, DJS, YXB, YXS } = bsFlagConst;
+const { RZMR, RQMC, ZXRQMC, MQHQ, ZXMQHQ, MQHK } = bsFlagConst;
+// who pays back what he owes trades for that, too
+const buys = new Set<string>([ZQMR, BONDB, SPGJMR, DZJYB, DJB, YXB, RZMR, MQHQ, ZXMQHQ]);
+const sales = new Set<string>([ZQMC, BONDS, SPGJMC, DZJYS, DJS, YXS, RQMC, ZXRQMC, MQHK]);
 const nothing: ComplianceResult = { isCancelOrder: false, riskData: [] };
 const cancelled: ComplianceResult = { isCancelOrder: true, riskData: [] };
 
