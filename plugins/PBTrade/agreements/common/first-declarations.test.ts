@@ -136,6 +136,23 @@ test('several bonds are declared together, and one bond in a list as a single on
   expect(named).toBe('国债');
 });
 
+test('who only means to borrow names all bonds of his list, too', async () => {
+  const { sent } = await declare(
+    (desk) => repoForms('sh_repurchase', desk)[1]!,
+    (order) => {
+      const impawn_list = [first, second].map(({ stkid }) => ({
+        stkid,
+        impawnqty: 100,
+        impawnamt: 9000,
+        exchrate: 90,
+      }));
+      order.form.set({ pledgedMode: '1', impawn_list });
+      type(order, { price: '2', buybackDays: '7', projectid: 1 });
+    },
+  );
+  expect(sent).toMatchObject([{ impawn_list: [{ stkid: first.stkid }, { stkid: second.stkid }] }]);
+});
+
 test('whether a pledge in Shenzhen is freely traded is stored under the name that is read', async () => {
   const { sent } = await declare(
     (desk) => repoForms('sz_repurchase', desk)[0]!,

@@ -242,7 +242,7 @@ export const shanghaiRepo: DeclarationBusiness<
   operations: {
     intentionDeclaration: {
       checks: (form) => [...common(form), ...form.allowed([f.XYZHG, f.XYNHG], [kinds.XYHGYXSB])],
-      params: sending(() => ({ contract_type: NEW_CONTRACT })),
+      params: sending(() => ({ contract_type: NEW_CONTRACT }), true),
     },
     transactionDeclaration: {
       checks: (form) => [
