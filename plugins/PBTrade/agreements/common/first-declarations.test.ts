@@ -102,6 +102,14 @@ test('what is typed in percent goes out as fractions, with the interest of the d
   ]);
 });
 
+test('an amount that is typed before the quantity has its ratio, too', async () => {
+  const terms = { price: '2.35', buybackDays: '10', projectid: 1, ...partner };
+  const { sent } = await declare(shanghai, (order) =>
+    type(order, { stock: first, matchamt: '4500000', num: '50000', ...terms }),
+  );
+  expect(sent).toMatchObject([{ inssubparam_xygh: { matchamt: 4_500_000, ratio: 0.9 } }]);
+});
+
 test('who means to lend money gets the pledge, and is told nothing of what he could pledge', async () => {
   const intended = (desk: AgreementDesk) => repoForms('sh_repurchase', desk)[1]!;
   const terms = { stock: first, num: '60000', ratio: '95', price: '2.35', buybackDays: '10', projectid: 1 };

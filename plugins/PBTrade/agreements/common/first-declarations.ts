@@ -311,7 +311,9 @@ function pledgeOf(order: DeclaredOrder, calc: RepoCalc) {
     const { stock, form } = order;
     const { num, matchamt, ratio } = form.values;
     const face = stock && calc.getDenomination({ market: stock.market, code: stock.stkcode, qty: num });
-    return { qty: known(num), matchamt: known(matchamt), face, ratio: known(ratio) };
+    // an amount that was typed before the quantity has left it empty
+    const own = known(ratio) ?? calc.getRatio({ matchamt, denomination: face });
+    return { qty: known(num), matchamt: known(matchamt), face, ratio: own };
   }
   const list = listOf(order);
   if (!list.length) return { qty: undefined, matchamt: undefined, face: undefined, ratio: undefined };
