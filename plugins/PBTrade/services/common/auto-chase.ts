@@ -96,8 +96,8 @@ export interface ChaseHost {
   watch(market: string, stkcode: string): Disposable;
   /** What a round came to that its user doesn't expect. */
   tellTrouble(text: string): void;
-  /** Outside the exchanges' hours nothing is chased. */
-  isCloseMarket(): boolean;
+  /** Outside an exchange's hours nothing is chased there. */
+  isCloseMarket(market: string): boolean;
   nextId(projectid: unknown, bsflag: unknown, market: unknown): unknown;
   userId(): unknown;
   /** The user has the right to automatic chases. Those of others that he passes without it are stopped. */
@@ -221,8 +221,11 @@ export class AutoAddOrderService implements Disposable {
     return autoAddOrderCache.getStopAutoAddrOrderCache() as Record<string, Stopping>;
   }
 
+  /** Hong Kong trades while others rest. */
   private watchMarket(): void {
-    const isClosed = this.host.isCloseMarket();
+    const known = this.recordsOf(Object.keys({ ...this.queued, ...this.stopping }));
+    const markets = new Set(known.map((instr) => textOf(instr[F.FN_MARKET])));
+    const isClosed = [...(markets.size ? markets : [''])].every((market) => this.host.isCloseMarket(market));
     if (isClosed === this.isPaused) return;
     this.isPaused = isClosed;
     processLog.info(`[AutoAddOrder.${isClosed ? 'closeMarket' : 'openMarket'}]`);
@@ -347,7 +350,8 @@ export class AutoAddOrderService implements Disposable {
       else if (requests.isStopAsked(instr)) {
         answered([kid], true);
         if (requests.stopAgain(instr)) tellTrouble(UNHEARD);
-      } else {
+      } else if (this.host.isCloseMarket(textOf(instr[F.FN_MARKET]))) answered([kid], true);
+      else {
         const { price, doubt } = this.priceOf(instr);
         if (!price && doubt) {
           tellTrouble(`自动追单：${doubt}，本次未委托`);

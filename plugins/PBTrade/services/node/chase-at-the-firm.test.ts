@@ -36,6 +36,7 @@ function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
   const asked = new Emitter<TradeRow>();
   const [tellLeft, tellTrouble] = [vi.fn(), vi.fn()];
   const barred = new Set<unknown>();
+  const closed = new Set<string>();
   const service = new AutoAddOrderService({
     ...{
       clock,
@@ -45,7 +46,7 @@ function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
       mayChase: () => mayChase,
       isBarred: (projectid) => barred.has(projectid),
       nextId: () => '',
-      isCloseMarket: () => false,
+      isCloseMarket: (market) => closed.has(market),
       tellLeft,
       tellTrouble,
     },
@@ -58,7 +59,16 @@ function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
   });
   service.start();
   const queued = () => told.filter(({ method }) => method === 'add').flatMap(({ datas }) => datas as TradeRow[]);
-  return { service, told, barred, tellLeft, tellTrouble, ask: (request: TradeRow) => asked.fire(request), queued };
+  return {
+    service,
+    told,
+    barred,
+    closed,
+    tellLeft,
+    tellTrouble,
+    ask: (request: TradeRow) => asked.fire(request),
+    queued,
+  };
 }
 
 /** At a price that the market won't come to. */
@@ -149,6 +159,29 @@ test('a window that opens while exchanges trade sets the count going that an ear
   const { service, told } = follow(window);
   clock.advance(1000);
   expect(told).toContainEqual({ method: 'start' });
+  service.dispose();
+  window.line.close();
+});
+
+test('a chase goes on as long as its own exchange trades, though others rest, and keeps its rounds while that rests', async () => {
+  const window = await firm.open();
+  const { ask, queued, service, told, closed } = follow(window);
+  closed.add('');
+  const instr = await place(window);
+  await vi.waitFor(() => expect(queued()).toHaveLength(1));
+  const additionalOrder = vi.spyOn(window.requests, 'additionalOrder').mockImplementation(() => {});
+  const lastOf = (...methods: string[]) => told.findLast(({ method }) => methods.includes(String(method)));
+  const round = () => ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
+  clock.advance(1000);
+  round();
+  expect([lastOf('pause', 'start'), additionalOrder.mock.calls.length]).toEqual([{ method: 'start' }, 1]);
+  closed.add('1');
+  // another one of the same user is due then
+  round();
+  expect(lastOf('answered')).toEqual({ method: 'answered', datas: [{ id: instr.kid, isUnsent: true }] });
+  clock.advance(1000);
+  expect([lastOf('pause', 'start'), additionalOrder.mock.calls.length]).toEqual([{ method: 'pause' }, 1]);
+  firm.practice.exchange.cancelInstr(instr.instrsno, '600000SS');
   service.dispose();
   window.line.close();
 });

@@ -1,5 +1,15 @@
-import { CacheStore, chaseQueue, firmToday, host, User, WorkflowStore } from '@ob/renderer';
-import { isTradeDay, processLog, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { CacheStore, chaseQueue, firmToday, host, serverClock, User, WorkflowStore } from '@ob/renderer';
+import {
+  hongKongTimes,
+  isHKMarket,
+  isTradeDay,
+  isWithinAuctionTimes,
+  processLog,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { mayChase as mayChaseBy } from '../../algorithms/common/custom-settings';
 import { keepQuoted } from '../../data/page/follow-or-ask';
 import { tellTrouble } from '../../data/page/tell-trouble';
@@ -14,9 +24,13 @@ export const autoAddOrderService = new AutoAddOrderService({
   onInstrChange: (listener) =>
     tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed)),
   watch: keepQuoted,
-  // while no exchange trades; its hours come with the login, and know no holidays
-  isCloseMarket() {
+  // the hours of the mainland's exchanges come with the login, and know no holidays
+  isCloseMarket(market) {
     if (!isTradeDay(CacheStore.data.tradeCalendar, firmToday())) return true;
+    if (isHKMarket(market)) {
+      const isOpen = isWithinAuctionTimes(hongKongTimes, market, serverClock.now());
+      return !isOpen && !tradeCacheStore.isContinuousAuction(market);
+    }
     const markets = new Set(CacheStore.data.continuousAuctionTime.map(({ market }) => textOf(market)));
     return markets.size > 0 && ![...markets].some((market) => tradeCacheStore.isContinuousAuction(market));
   },
