@@ -45,9 +45,3 @@ export function isWithinAuctionTimes(times: readonly TradeRow[], market: string,
     (row) => row['market'] === market && time >= numberOf(row['begintime']) && time < numberOf(row['endtime']),
   );
 }
-
-/** The firm tells those of the mainland's exchanges alone. */
-export const hongKongTimes: readonly TradeRow[] = [marketType.ggt, marketType.szgt].flatMap((market) => [
-  { market, begintime: 93000, endtime: 120000 },
-  { market, begintime: 130000, endtime: 160000 },
-]);

@@ -96,8 +96,8 @@ export interface ChaseHost {
   watch(market: string, stkcode: string): Disposable;
   /** What a round came to that its user doesn't expect. */
   tellTrouble(text: string): void;
-  /** Outside an exchange's hours nothing is chased there. */
-  isCloseMarket(market: string): boolean;
+  /** Nothing is chased outside the hours of its trade. Without an instruction: of most. */
+  isCloseMarket(instr?: TradeRow): boolean;
   nextId(projectid: unknown, bsflag: unknown, market: unknown): unknown;
   userId(): unknown;
   /** The user has the right to automatic chases. Those of others that he passes without it are stopped. */
@@ -221,11 +221,10 @@ export class AutoAddOrderService implements Disposable {
     return autoAddOrderCache.getStopAutoAddrOrderCache() as Record<string, Stopping>;
   }
 
-  /** Hong Kong trades while others rest. */
+  /** Some are traded while others rest. */
   private watchMarket(): void {
     const known = this.recordsOf(Object.keys({ ...this.queued, ...this.stopping }));
-    const markets = new Set(known.map((instr) => textOf(instr[F.FN_MARKET])));
-    const isClosed = [...(markets.size ? markets : [''])].every((market) => this.host.isCloseMarket(market));
+    const isClosed = this.host.isCloseMarket() && known.every((instr) => this.host.isCloseMarket(instr));
     if (isClosed === this.isPaused) return;
     this.isPaused = isClosed;
     processLog.info(`[AutoAddOrder.${isClosed ? 'closeMarket' : 'openMarket'}]`);
@@ -350,7 +349,7 @@ export class AutoAddOrderService implements Disposable {
       else if (requests.isStopAsked(instr)) {
         answered([kid], true);
         if (requests.stopAgain(instr)) tellTrouble(UNHEARD);
-      } else if (this.host.isCloseMarket(textOf(instr[F.FN_MARKET]))) answered([kid], true);
+      } else if (this.host.isCloseMarket(instr)) answered([kid], true);
       else {
         const { price, doubt } = this.priceOf(instr);
         if (!price && doubt) {

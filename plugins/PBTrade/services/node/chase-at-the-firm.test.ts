@@ -46,7 +46,7 @@ function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
       mayChase: () => mayChase,
       isBarred: (projectid) => barred.has(projectid),
       nextId: () => '',
-      isCloseMarket: (market) => closed.has(market),
+      isCloseMarket: (instr) => closed.has(String(instr?.['market'] ?? '')),
       tellLeft,
       tellTrouble,
     },

@@ -1,21 +1,12 @@
 import { CacheStore, chaseQueue, firmToday, host, serverClock, User, WorkflowStore } from '@ob/renderer';
-import {
-  hongKongTimes,
-  isHKMarket,
-  isTradeDay,
-  isWithinAuctionTimes,
-  processLog,
-  storeEvent,
-  systemClock,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { isTradeDay, processLog, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { mayChase as mayChaseBy } from '../../algorithms/common/custom-settings';
 import { keepQuoted } from '../../data/page/follow-or-ask';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { accountLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { AutoAddOrderService } from '../common/auto-chase';
+import { isInOwnHours } from '../common/own-hours';
 
 const mayChase = () => mayChaseBy((menu) => User.hasMenu(menu));
 
@@ -24,13 +15,11 @@ export const autoAddOrderService = new AutoAddOrderService({
   onInstrChange: (listener) =>
     tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed)),
   watch: keepQuoted,
-  // the hours of the mainland's exchanges come with the login, and know no holidays
-  isCloseMarket(market) {
+  // while no exchange trades; its hours come with the login, and know no holidays
+  isCloseMarket(instr) {
     if (!isTradeDay(CacheStore.data.tradeCalendar, firmToday())) return true;
-    if (isHKMarket(market)) {
-      const isOpen = isWithinAuctionTimes(hongKongTimes, market, serverClock.now());
-      return !isOpen && !tradeCacheStore.isContinuousAuction(market);
-    }
+    const security = instr && tradeCacheStore.stock(textOf(instr['market']), textOf(instr['stkcode']));
+    if (security && isInOwnHours(security, serverClock.now())) return false;
     const markets = new Set(CacheStore.data.continuousAuctionTime.map(({ market }) => textOf(market)));
     return markets.size > 0 && ![...markets].some((market) => tradeCacheStore.isContinuousAuction(market));
   },
