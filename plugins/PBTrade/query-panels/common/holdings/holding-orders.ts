@@ -91,9 +91,9 @@ export function orderedQty(cache: RulesCache, row: TradeRow): number {
 /** In few words: it stands in a narrow column. */
 export function quantityRemark(cache: RulesCache, row: TradeRow): string {
   const ordered = orderedQty(cache, row);
-  const { buyunit = 0, minbuyqty = 0 } = cache.stock(textOf(row['market']), textOf(row['stkcode'])) ?? {};
-  // where single shares are sold, there is a least quantity for who keeps some
-  const isTooFew = minbuyqty > buyunit && ordered > 0 && ordered < minbuyqty && ordered < numberOf(row['t0stkavl']);
+  const { buyunit, minbuyqty = 0 } = cache.stock(textOf(row['market']), textOf(row['stkcode'])) ?? {};
+  // where single shares are sold, there is a least quantity for who keeps some; bonds have none
+  const isTooFew = buyunit === 1 && ordered > 0 && ordered < minbuyqty && ordered < numberOf(row['t0stkavl']);
   if (isTooFew && row['opType'] === opTypeConst.Sale) return `少于最小数量${minbuyqty}`;
   // of bonds the exchange takes any quantity at once; brought to a target they have the flags of shares
   const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];

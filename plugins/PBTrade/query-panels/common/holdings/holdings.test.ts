@@ -140,6 +140,7 @@ test('a typed quantity goes out as it can, and the user reads it before', () => 
   ]);
   const star = (qty: number) => quantityRemark(cache, { ...row!, stkcode: '688001', t0stkavl: 350, qty });
   expect([star(100), star(201), star(350)]).toEqual(['少于最小数量200', '', '']);
+  expect(quantityRemark(cache, { ...row!, stkcode: '019501', bsflag: '3S', qty: 50 })).toBe('');
   const large = { ...row!, t0stkavl: 3_000_000, qty: 3_000_000, pricemode: '2' };
   expect(quantityRemark(cache, large)).toContain('超过交易所单笔上限');
   expect(quantityRemark(cache, { ...large, stkcode: '019501' })).toBe('');
