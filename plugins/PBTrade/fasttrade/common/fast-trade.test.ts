@@ -120,7 +120,11 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     endOf: (kid) => ends.get(kid) ?? 'open',
     isWithDealer: () => isWithDealer,
     cancelledOf: (kid) => ({ ...cancelled, isSame: cancelled.isSame && kid !== 'other' }),
-    restOf: () => ({ instructed: cancelled.ordered, left: Math.min(cancelled.ordered, cancelled.cancelled) }),
+    restOf(kids) {
+      const others = kids.includes('other') ? 500 : 0;
+      const left = Math.min(cancelled.ordered, cancelled.cancelled);
+      return { instructed: cancelled.ordered + others, left: left + others };
+    },
     leaving: () => ({ kids: leaving.filter((kid) => !ends.has(kid)), refused: isCancelRefused ? ['1'] : [] }),
   });
   return { trade, watching: trade.watch() };
@@ -817,6 +821,23 @@ describe('what a counter says', () => {
     clock.advance(300);
     await settle();
     expect(Object.values(trade.sides).map((order) => order.preValidData.placeholder)).toEqual(['应还700', '应还400']);
+  });
+
+  test('is owed fills in as much as the exchange takes, where a loan is less than that', async () => {
+    const { trade } = open({}, accountBusiFlag.credit, true);
+    countMost.mockResolvedValue({ amount: 5000, fault: '' });
+    Object.assign(trade.account!, { pathtype: asset_path_type.hts });
+    await trade.choose(star);
+    clock.advance(800);
+    quotes.fire(
+      quoteOf({ stkcode: star.stkcode, lastprice: 100, buyprice1: 100, maxrisevalue: 120, maxdownvalue: 80 }),
+    );
+    trade.takeKind('Sale', opTypeConst.ContractSale);
+    trade.turnTo('Sale');
+    clock.advance(300);
+    await settle();
+    const { preValidData, form } = trade.now;
+    expect([preValidData.placeholder, form.values.num]).toEqual(['应还30', '200']);
   });
 
   test('is heard though the price has moved meanwhile, and asked for at the new one', async () => {
@@ -1521,6 +1542,8 @@ describe('a purchase that is financed as far as that goes', () => {
     trade.enter();
     await settle();
     cancelled = { ordered, cancelled: ordered, price: 10, isSame: true };
+    // of another security
+    trade.cancelling(['other']);
     trade.cancelling(['1']);
     trade.enter();
     ends.set('1', 'cancelled');

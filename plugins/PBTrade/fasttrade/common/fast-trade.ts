@@ -392,7 +392,9 @@ export class FastTrade implements Disposable {
     const freed = add(0, ...before.map(({ cancelled }) => cancelled));
     const { instructed, left } = host.restOf(kids);
     if (before.every(({ isSame }) => isSame)) {
-      const both = isAgain && now.isInTwo ? host.restOf([...this.takenBack]) : undefined;
+      // orders for other securities may have been taken back, too
+      const own = [...this.takenBack].filter((kid) => host.cancelledOf(kid, now).isSame);
+      const both = isAgain && now.isInTwo ? host.restOf(own) : undefined;
       if (both) now.takePart(both.instructed, both.left);
       else now.takeRest(instructed, left);
     }

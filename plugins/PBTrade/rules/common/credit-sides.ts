@@ -154,6 +154,10 @@ function owedElsewhere(form: OrderForm, asset: Account): string {
   return `应还在${captionText(Dict.cashType, other)}下，请切换头寸`;
 }
 
+/** The exchange takes no purchase of less, nor a sale where it counts single shares: these are owed on the STAR market. */
+export const leastReturn = (security: Pick<Security, 'buyunit' | 'minbuyqty'> | undefined, isBuy: boolean): number =>
+  ((isBuy || security?.buyunit === 1) && security?.minbuyqty) || 0;
+
 /**
  * What gives back is told of all accounts at once, by `returnsOf`. An account has a limit of its own beside its debts, and an
  * amount, or a part of what it has, is what its order stays within.
@@ -164,9 +168,7 @@ function givingBack(
   key: 'overBuyNum' | 'overSaleNum',
 ): Side {
   const owed = (form: OrderForm, asset: Account) => returnsOf(form, [asset]).value;
-  /** The exchange takes no purchase of less, nor a sale where it counts single shares: these are owed on the STAR market. */
-  const least = ({ security }: OrderForm) =>
-    ((key === 'overBuyNum' || security?.buyunit === 1) && security?.minbuyqty) || 0;
+  const least = ({ security }: OrderForm) => leastReturn(security, key === 'overBuyNum');
   return {
     label: '应还',
     isSummed: true,
