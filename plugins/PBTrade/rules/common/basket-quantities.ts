@@ -50,6 +50,7 @@ const { AVL_NUM_RATIO_TYPE, TARGET_NUM_RATIO_TYPE } = numTypeConst;
 const ofHolding = new Set<string>([AVL_NUM_RATIO_TYPE, TARGET_NUM_RATIO_TYPE]);
 const PLACES = 12;
 
+export const cutTo = (available: number) => `卖出数量已超过账户持仓可用数量，取最大可用数量${available}`;
 export const flagOf = (row: TradeRow): string => textOf(row[F.FN_BSFLAG]);
 export const sideOf = (row: TradeRow): string => businessProps[flagOf(row)]?.opType ?? '';
 const isShort = (row: TradeRow) => flagOf(row) === ZXRQMC || flagOf(row) === RQMC;
@@ -126,8 +127,7 @@ export class BasketQuantities {
   sellable(row: TradeRow, qty: number): number {
     if (sideOf(row) !== opTypeConst.Sale || isShort(row)) return qty;
     const available = amountOf(this.heldIn(row) ?? {}, F.FN_T0STKAVL);
-    const cut = `卖出数量已超过账户持仓可用数量，取最大可用数量${available}`;
-    if (qty > available) row[F.FN_REMARK] = unknownLimit(this.cache, row[F.FN_PROJECTID]) || cut;
+    if (qty > available) row[F.FN_REMARK] = unknownLimit(this.cache, row[F.FN_PROJECTID]) || cutTo(available);
     return qty >= available ? available : this.whole(row, qty);
   }
 

@@ -165,6 +165,19 @@ test.each([
   expect(rules.calcOrderData(order).datas[0]).toMatchObject({ bsflag: ZQMC, instrqty: sold });
 });
 
+test.each([
+  ['a part', 400, 400],
+  ['nothing', 0, 0],
+])('a rebalancing tells that shares stay which were bought today: %s of them can be sold', (_what, t0stkavl, sold) => {
+  const holdings = [held('600000', { t0stkavl, stkholdqty: 1000 })];
+  const rules = testRules({ ...world, holdings }).rules.minstr;
+  const minstrInput = { opType: 'Transfer', type: NUM_TYPE, num: 1, code: { data: { righttype: QUANTITY_MODE } } };
+  const order = { key: 'tab', datas: [row('600000', { qty: 0 })], vals: { asset: account, minstrInput } };
+  const remark = `卖出数量已超过账户持仓可用数量，取最大可用数量${t0stkavl}`;
+  const told = { bsflag: ZQMC, instrqty: sold, remark, FN_EX_INSTRM_SDK_FILTER_FLAG: false };
+  expect(rules.calcOrderData(order).datas[0]).toMatchObject(told);
+});
+
 test('a rebalancing that is sent again orders nothing that is under way already', () => {
   const minstrInput = { opType: 'Transfer', type: NUM_TYPE, num: 1, code: { data: { righttype: QUANTITY_MODE } } };
   const instr = (stkcode: string, bsflag: string, instrqty: number, over: TradeRow = {}): TradeRow => ({

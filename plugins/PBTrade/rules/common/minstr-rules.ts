@@ -23,7 +23,15 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { amountOf, type BasketInput, BasketQuantities, flagOf, type Overflow, sideOf } from './basket-quantities';
+import {
+  amountOf,
+  type BasketInput,
+  BasketQuantities,
+  cutTo,
+  flagOf,
+  type Overflow,
+  sideOf,
+} from './basket-quantities';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark, rateRemark } from './order-remarks';
@@ -134,7 +142,10 @@ export class BasketRules {
       const leadsAway = wished > 0 ? leaving : wished < 0 ? bought : add(bought, leaving);
       const leadsThere = !row[F.FN_INSTRQTY] && missing !== wished;
       row['soon'] = leadsAway ? OFF_TARGET_SOON : leadsThere ? ON_TARGET_SOON : '';
-      row[F.FN_EX_INSTRM_SDK_FILTER_FLAG] = !row[F.FN_INSTRQTY] && !row['soon'];
+      // what was bought today stays until tomorrow
+      const isCut = -missing > available;
+      if (isCut) row[F.FN_REMARK] = cutTo(available);
+      row[F.FN_EX_INSTRM_SDK_FILTER_FLAG] = !row[F.FN_INSTRQTY] && !row['soon'] && !isCut;
     }
     const added: TradeRow[] = [];
     for (const held of this.host.cache.holdingsIn(projectid)) {
