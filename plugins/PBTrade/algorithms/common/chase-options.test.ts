@@ -7,6 +7,7 @@ test.each([
   ['MarginBuy', 'instr_margin', false, ['市价', '跟盘价'], true, true],
   ['MarginSale', 'instr_trade', false, ['市价', '跟盘价'], true, true],
   ['Buy', 'block_trade', true, ['跟盘价'], true, false],
+  ['Buy', 'instr_hk', false, ['跟盘价'], true, false],
 ] as const)('%s in %s, bond: %s', (opType, business, isBond, modes, hasOtherSide, hasLimit) => {
   const { mode, type } = createAutoOrderHandicap({ opType }, business, isBond);
   expect([Object.values(mode), 'A' in type, 'K' in type]).toEqual([modes, hasOtherSide, hasLimit]);

@@ -19,7 +19,8 @@ export function createAutoOrderHandicap(
   if (businessType === 'stockoption_trade') {
     return { mode: Dict.price_mode_autoAddOrder2Bond, type: Dict.stockoption_follow_price_type };
   }
-  return isBond
+  // from here Hong Kong's shares can't be ordered at the market's price either, and have no limits of the day
+  return isBond || businessType === 'instr_hk'
     ? { mode: Dict.price_mode_autoAddOrder2Bond, type: Dict.bond_price_type_select }
     : { mode: Dict.price_mode_autoAddOrder, type: Dict.minstr_price_type_select };
 }
