@@ -23,6 +23,7 @@ import {
   processLog,
   type RowOutcome,
   raceTimeout,
+  type Security,
   safeJSONParse,
   sendEach,
   storedAlgoStatus,
@@ -263,8 +264,8 @@ export class AutoAddOrderService implements Disposable {
   /** Enough is left for one more order. Of a security that is not loaded yet any rest is enough. */
   private isOpen(instr: TradeRow, left: number): boolean {
     const { cache } = this.host;
-    const isKnown = !!cache.stock(textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE]));
-    return left > 0 && (!isKnown || filterAddOrderTargetNum(cache, instr, left));
+    const stock = cache.stock(textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE]));
+    return left > 0 && (!stock || filterAddOrderTargetNum(cache, instr, left) || isOddSale(stock, instr));
   }
 
   /** Other terminals see the same records, and look after their own. */
@@ -504,6 +505,12 @@ const kidOf = (instr: TradeRow) => textOf(instr[F.FN_KID]);
 const hasEnded = (instr: TradeRow) =>
   ended.has(storedAlgoStatus(instr)) || over.has(textOf(instr[F.FN_INSTRSTKSTATUS]));
 const isInForce = (instr: TradeRow) => textOf(instr[F.FN_INSTRSTKSTATUS]) === instr_status_const.valid;
+
+/** Odd shares are fewer than a purchase may have, and sold whole: while that is what is left, it is an order as the first one was. */
+function isOddSale({ buyunit, minbuyqty }: Pick<Security, 'buyunit' | 'minbuyqty'>, instr: TradeRow): boolean {
+  const isSale = businessProps[textOf(instr[F.FN_BSFLAG])]?.opType === opTypeConst.Sale;
+  return isSale && (numberOf(instr[F.FN_MATCHQTY]) || 0) % Math.max(buyunit, minbuyqty) === 0;
+}
 
 /** None for an instruction that says nothing of its chase. */
 function paramsOf(instr: TradeRow): ChaseParams | undefined {

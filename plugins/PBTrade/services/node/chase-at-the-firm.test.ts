@@ -186,6 +186,29 @@ test('a chase goes on as long as its own exchange trades, though others rest, an
   window.line.close();
 });
 
+test('odd shares that are sold with a chase stay in the market: as a purchase they would be too few for another order', async () => {
+  const { exchange } = firm.practice;
+  const held = [...exchange.accounts.get(PROJECT)!.holdings.values()];
+  const odd = held.find(({ stkcode, schemeid, sellable }) => /^600/.test(stkcode) && !schemeid && sellable > 100)!;
+  const { stkcode } = odd;
+  Object.assign(odd, { stkholdqty: 50, sellable: 50, earlier: 50, baseqty: 50 });
+  const window = await firm.open();
+  const { queued, service } = follow(window);
+  const chase = { interval: 5, num: 3, priceMode: PriceMode.FOLLOW_PRICE, priceType: PriceType.MATCH_PRICE_ONE };
+  const price = Math.floor(Number(firm.securities.get(`1:${stkcode}`)!['closeprice']) * 108) / 100;
+  const { common } = window.rules.instr;
+  const limit = { priceMode: PriceMode.LIMIT_PRICE, price, num: 50, funds: [{ asset: window.cache.asset(PROJECT)! }] };
+  const datas = common.calcOrderData({ market: '1', stkcode, opType: 'Sale', bsflag: '0S', ...limit });
+  const params = { $autoAddOrder: chase };
+  const [answer] = await common.instrOrderMulti({ datas: datas.map((row) => instrRowOf(row)), params });
+  const instr = firm.bookedBy(answer!, stkcode)!;
+  await vi.waitFor(() => expect(queued()).toMatchObject([{ id: instr.kid }]));
+  expect([instr.instrqty, instr.algostatus]).toEqual([50, '2']);
+  exchange.cancelInstr(instr.instrsno, `${stkcode}SS`);
+  service.dispose();
+  window.line.close();
+});
+
 test('a round that never left may go again, one that may have left never does, and no user is asked to send it', async () => {
   const window = await firm.open();
   const { ask, queued, service, told } = follow(window);
