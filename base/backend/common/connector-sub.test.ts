@@ -46,12 +46,13 @@ function open(errcodes: number[] = []) {
 const modes = { miniMode: 0, lightMode: 0 } as const;
 
 it('ends the login and asks for the records once, when the back end has confirmed', async () => {
-  const { clock, heard, messages, status, confirm } = open();
+  const { clock, heard, messages, status, confirm, complete } = open();
   await confirm();
   status.login(modes);
   await clock.advanceAsync(2500);
   await confirm();
   await confirm();
+  complete();
   await clock.advanceAsync(60_000);
   expect(heard).toEqual(['check', 'check', 'loginFinish', 'load', 'subscribed']);
   expect(messages.user.VELTA_PID_COUNTS).toMatchObject({ pidcounts: '2' });
@@ -258,7 +259,11 @@ it('asks anew now and then for what the firm says only once: a line may have bee
   messages.on(MSG_EVENTS.lineBack, () => asked.push('others'));
   const wait = async () => {
     asked.length = 0;
-    await clock.advanceAsync(LOOK_ANEW);
+    // all the while records of the day come
+    for (let parts = 0; parts < 20; parts++) {
+      messages.emit(PB_TOPIC.FINAL, { topic: 'instr', mpoint: '1', data: [] });
+      await clock.advanceAsync(LOOK_ANEW / 20);
+    }
     return asked;
   };
   expect(await wait()).toEqual([]);
@@ -520,4 +525,51 @@ it('tells nobody to load them again whose session is over meanwhile', async () =
   status.sessionEnded();
   await clock.advanceAsync(20_000);
   expect(heard.slice(2)).toEqual(['load']);
+});
+
+it('asks for the records again when nothing more comes of them, and less and less often', async () => {
+  const { clock, heard, messages, status, confirm, complete } = open();
+  status.login(modes);
+  await confirm();
+  const loads = () => heard.splice(0).filter((one) => one === 'load').length;
+  const push = (mpoint: string) => messages.emit(PB_TOPIC.FINAL, { topic: 'instr', mpoint, data: [{ kid: 'i' }] });
+  loads();
+  // a whole day's takes minutes
+  for (let passed = 0; passed < 120; passed += 20) {
+    push('1');
+    await clock.advanceAsync(20_000);
+  }
+  expect([loads(), status.records]).toEqual([0, 'loading']);
+  // what only changes is none of them
+  for (let passed = 0; passed < 20; passed += 5) {
+    push('0');
+    await clock.advanceAsync(5000);
+  }
+  expect(loads()).toBe(1);
+  await clock.advanceAsync(45_000);
+  expect(loads()).toBe(0);
+  await clock.advanceAsync(10_000);
+  expect(loads()).toBe(1);
+  complete(1001);
+  await clock.advanceAsync(600_000);
+  expect([loads(), status.records]).toEqual([0, 'complete']);
+});
+
+it('asks for the records again as soon as a site speaks that was silent before their end', async () => {
+  const { clock, heard, status, confirm, complete } = open();
+  status.login(modes);
+  await confirm();
+  const loads = () => heard.splice(0).filter((one) => one === 'load').length;
+  loads();
+  const fallSilent = async () => {
+    status.lineChanged(false);
+    await clock.advanceAsync(3000);
+    status.lineChanged(true);
+    await clock.advanceAsync(1);
+  };
+  await fallSilent();
+  expect([loads(), status.records]).toEqual([1, 'loading']);
+  complete(1001);
+  await fallSilent();
+  expect(loads()).toBe(0);
 });

@@ -5,7 +5,7 @@ import { processLog } from '../../core/common/process-log';
 import { isRecord, recordsIn, type TradeRow, textOf } from '../../core/common/trade/row';
 import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import type { Api } from './api';
-import { ACCOUNT_HEARD, RECORDS_COMPLETE } from './envelope';
+import { ACCOUNT_HEARD, OF_LOAD, RECORDS_COMPLETE } from './envelope';
 import { HeardAccounts } from './heard-accounts';
 import { MSG_EVENTS } from './msg-events';
 import type { MsgManager } from './msg-manager';
@@ -44,6 +44,9 @@ const SHORT_GAP = 1000;
 /** Until then it has been asked for what was missed, or there was nothing. */
 const CATCH_UP = 5000;
 const PAUSE = 5000;
+const LOAD_CHECK = 5000;
+/** A load of which nothing comes for so long is asked for again, and then after twice as long: a busy firm may only be slow. */
+const STALLED = 30_000;
 /** Answers and pushes take different ways, and a busy machine hears pushes late. Who takes them for lost too soon orders twice. */
 const ARRIVAL = 5000;
 /** So long others wait for the records of some accounts. */
@@ -103,6 +106,9 @@ export class CheckConnectorSubStatus implements Disposable {
   private readonly apart = new Set<string>();
   /** A load of all was answered, and its records went with the line. */
   private hasLostAll = false;
+  /** When something of a load last came, or the firm said that it would. */
+  private movedAt = Number.NEGATIVE_INFINITY;
+  private patience = STALLED;
   /** So many had the last load of all, since the login. */
   private all = 0;
   private readonly owned = new DisposableStore();
@@ -140,6 +146,7 @@ export class CheckConnectorSubStatus implements Disposable {
     );
     // orders wait for a workflow that has changed, and nothing says that of it
     this.owned.add(host.clock.every(LOOK_ANEW, () => this.hasLine && this.isServed && this.tellUntold([ANY_ACCOUNT])));
+    this.owned.add(host.clock.every(LOAD_CHECK, () => this.checkLoad()));
     this.owned.add(
       messages.addDataHandler(PB_TOPIC.MSG_PUB, (push) => {
         if (isRecord(push) && push['topic'] === CONFIRMED) this.handleSubStatus();
@@ -147,7 +154,10 @@ export class CheckConnectorSubStatus implements Disposable {
     );
     this.owned.add(
       messages.addDataHandler(PB_TOPIC.FINAL, (message) => {
-        if (!isRecord(message) || ![RECORDS_COMPLETE, ACCOUNT_HEARD].includes(textOf(message['topic']))) return;
+        if (!isRecord(message)) return;
+        if (message['mpoint'] === OF_LOAD || message['topic'] === MSG_EVENTS.loadingFinished)
+          this.movedAt = host.clock.passed();
+        if (![RECORDS_COMPLETE, ACCOUNT_HEARD].includes(textOf(message['topic']))) return;
         const rows = isRecord(message['data']) ? recordsIn(message['data']['data']) : [];
         const accounts = rows.map(({ projectid }) => textOf(projectid));
         if (message['topic'] === ACCOUNT_HEARD) {
@@ -167,6 +177,8 @@ export class CheckConnectorSubStatus implements Disposable {
           return isOwn || !accounts.length ? part?.end(true) : undefined;
         }
         this.all = accounts.length;
+        this.patience = STALLED;
+        this.hasLostAll = false;
         this.setRecords(this.hasLine ? 'complete' : 'behind');
         this.tellCurrent();
         this.tellTold(this.asked.shift());
@@ -203,6 +215,7 @@ export class CheckConnectorSubStatus implements Disposable {
     this.modes = modes;
     this.hasLoggedIn = false;
     this.all = 0;
+    this.patience = STALLED;
     this.setRecords('loading', true);
     this.resetConnectSubStatus();
     this.checkConnectorSubStatus();
@@ -230,8 +243,23 @@ export class CheckConnectorSubStatus implements Disposable {
   /** Records that were on their way never come. */
   lineLost(): void {
     this.loseLoads();
-    const isAnswered = (this.result || this.isErrorHandle) && !this.loading;
-    this.hasLostAll = isAnswered && this.current === 'loading';
+    this.hasLostAll = this.isComing;
+  }
+
+  /** The firm has said that it sends all records, and they aren't there. */
+  private get isComing(): boolean {
+    return (this.result || this.isErrorHandle) && !this.loading && this.current === 'loading';
+  }
+
+  /**
+   * A site that says nothing for some seconds, and keeps its line, may lose the end of a load. Everything that changes waits for
+   * that on its way to the window.
+   */
+  private checkLoad(): void {
+    if (!this.isComing || !this.hasLine || this.host.clock.passed() < this.movedAt + this.patience) return;
+    processLog.warn('[login] [subLoadInfo] nothing more comes of the records of the day, they are asked for again');
+    this.patience *= 2;
+    void this.load();
   }
 
   /** Of the line, or of another server. What has no answer yet is asked for again. */
@@ -270,6 +298,7 @@ export class CheckConnectorSubStatus implements Disposable {
     this.setRecords('loading');
     this.loading ??= this.askForRecords(this.modes).finally(() => {
       this.loading = undefined;
+      this.movedAt = this.host.clock.passed();
     });
     return this.loading;
   }
@@ -279,6 +308,8 @@ export class CheckConnectorSubStatus implements Disposable {
     const isBack = isThere && !this.hasLine;
     this.hasLine = isThere;
     if (!isThere) {
+      // what a silent site had to say may be lost, though its line stays
+      this.hasLostAll ||= this.isComing;
       this.mayMiss();
       this.lostAt = this.host.clock.passed();
       this.losePart();
@@ -494,6 +525,7 @@ export class CheckConnectorSubStatus implements Disposable {
       this.heard.renewed();
       const answer = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, params, { formatData: false, isQuery: true });
       if (!answer.errcode) {
+        if (this.current === 'ended') return;
         this.bind(answer.jdata);
         // pushes come from now on, and what the login has loaded is older
         return this.host.messages.emit(MSG_EVENTS.dataChange, UNTOLD);

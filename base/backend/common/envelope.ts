@@ -223,6 +223,9 @@ export interface AgentMessage {
   payload?: unknown;
 }
 
+/** The `mpoint` of records that were asked for, rather than pushed because they changed. */
+export const OF_LOAD = '1';
+
 /** From the push side, among the saved rows: all records of a load have been handed over. Its rows are the accounts that it was of. */
 export const RECORDS_COMPLETE = 'records.complete';
 

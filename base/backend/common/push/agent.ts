@@ -9,7 +9,7 @@ import { convertAnswer } from '../../../schema/common/answer';
 import { noticedMessages, pushedMessages, type ReportRows } from '../../../schema/common/push';
 import type { AnswerPackage, NoticeEnvelope, PushEnvelope } from '../../../schema/common/records';
 import { TIMED_OUT } from '../calls';
-import { ACCOUNT_HEARD, type AgentMessage, RECORDS_COMPLETE, RECORDS_STORED } from '../envelope';
+import { ACCOUNT_HEARD, type AgentMessage, OF_LOAD, RECORDS_COMPLETE, RECORDS_STORED } from '../envelope';
 import { MSG_EVENTS } from '../msg-events';
 import { GapCheck, type GapCheckSettings } from './gap-check';
 import { HeldMessages } from './held';
@@ -63,8 +63,6 @@ export function isAnswer(message: unknown): boolean {
 /** Compact records that don't say when they were made: they count for the day on which they come. */
 const ofTheDay = new Set<unknown>(['mini.order', 'mini.match', 'mini.algo']);
 const LOADING_FINISHED = 'loading.finished';
-/** The `mpoint` of records that were asked for, rather than pushed because they changed. */
-const OF_LOAD = '1';
 /**
  * Between the push sides. Each remembers for the other, which may have to be made again, what the window has said, whether
  * the login was there, and up to which numbers all pushes are stored and in the window. There are no numbers until the login
