@@ -13,5 +13,7 @@ export function accountRight({ staff }: Pick<Practice, 'staff'>, uid: number, ac
     take: () => set({ action: 'D' }),
     give: () => set({ qryflag: '1', operflag: '1', traderight: '@', action: 'A' }),
     bar: () => set({ qryflag: '1', operflag: '0', traderight: '@', action: 'A' }),
+    /** To some of what can be done with it. */
+    limit: (traderight: string) => set({ qryflag: '1', operflag: '1', traderight, action: 'A' }),
   };
 }

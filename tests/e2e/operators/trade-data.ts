@@ -1,6 +1,7 @@
-import { beforeEach, expect, test } from 'vitest';
-import { PriceMode } from '../../../base/core/common/vocabulary/codes';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { PB_TradeRight, PriceMode } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { accountRight } from '../account-right';
 import { logInFirst, main, practice } from '../logged-in';
 import { until } from '../terminal';
 
@@ -82,6 +83,20 @@ test('an intention reaches its trader, follows his instructions, and ends when i
   await dialog('交易请求停止').getByText('请求及关联意向已停止，可手工撤销关联的指令').waitFor();
   await main.keyboard.press('Escape');
   expect(intentions().find((row) => row['advicesno'] === advicesno)).toMatchObject({ advicestatus: '8' });
+});
+
+test('who may no longer make requests for an account, or may again, is offered just that without a new login', async () => {
+  const changes = rowOf('交易请求', '机构柜台').first().getByRole('button', { name: '修改' });
+  await changes.waitFor();
+  const right = accountRight(80012, 1060);
+  onTestFinished(() => void right.give());
+  const tables = `import('@ob/renderer').then(({ agCacheStore }) => agCacheStore.getCacheConfigData(['@asset'], true))`;
+  expect(right.limit(PB_TradeRight.intention_order)).toBe('');
+  await main.evaluate(`${tables}.then(() => {})`);
+  await changes.waitFor({ state: 'detached' });
+  expect(right.give()).toBe('');
+  await main.evaluate(`${tables}.then(() => {})`);
+  await changes.waitFor();
 });
 
 test('a task is planned, keeps what nobody has changed, and follows the orders of its accounts', async () => {

@@ -16,11 +16,14 @@ import { HeartbeatTimer } from '../../../core/common/heartbeat-timer';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
+import { throttle } from '../../../core/common/throttle';
+import type { TradeRow } from '../../../core/common/trade/row';
 import { isTradeDay } from '../../../core/common/trade/trade-days';
 import { isBackOffice, needPreload } from '../../../core/common/user-modes';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { CenterName } from '../../../core/common/vocabulary/enums';
+import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
 import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import { windowRequests } from '../../../core/common/window-requests';
 import { rootElement, setZoomFactor } from '../../../core/page/root';
@@ -33,6 +36,7 @@ import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
 import { toast } from '../../../ui/page/kit/toast';
 import { offerWorkflows } from '../../../workflow/page/store';
 import { followDaysWithoutTrade } from '../../common/days-without-trade';
+import { agCacheStore } from '../base-info/cache-manager';
 import { fillManifest } from '../built-plugins';
 import { helpEntry } from '../help/help-entry';
 import { offerMarket } from '../market';
@@ -92,6 +96,14 @@ followDaysWithoutTrade({
     async () => session.info.quotes.send('begin-day'),
   ],
 });
+// the trading plugin looks after accounts that are given or taken, and the back office hasn't got it
+if (isBackOffice(env)) {
+  const renewAccounts = throttle(() => void cache.queryAccounts(), systemClock, 1000);
+  messages.on<readonly TradeRow[]>(messages.event.dataChange, (rows) => {
+    if (rows.some(({ funcid }) => funcid === PB_LBM.CACHE_ASSET)) renewAccounts();
+  });
+  agCacheStore.onChange((tables) => tables.some((table) => ['@asset', '@fund'].includes(table)) && renewAccounts());
+}
 hearOfRestarts();
 servePackages();
 loadForActions(host);

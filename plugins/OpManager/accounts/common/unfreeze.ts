@@ -29,7 +29,8 @@ interface Asked {
 
 /** In one question. */
 const MOST = 100;
-const distinct = (values: readonly string[]) => [...new Set(values)].filter(Boolean);
+const clientsOf = (accounts: readonly TradeRow[]) =>
+  [...new Set(accounts.map(({ custid }) => textOf(custid)))].filter(Boolean);
 
 /** What the firm is asked for: accounts, or for each client all of his. */
 export function entriesOf({ accountMode: mode, projectids, custids }: Asked, accounts: readonly TradeRow[]): string[] {
@@ -67,7 +68,7 @@ export function frozenList(host: UnfreezeHost, unfreeze: ListAction['run']): Lis
   const isNotBy = (mode: string) => (form: { $(name: 'accountMode'): { value: string } }) =>
     form.$('accountMode').value !== mode;
   const ids = accounts.map(({ projectid }) => textOf(projectid));
-  const clients = distinct(accounts.map(({ custid }) => textOf(custid)));
+  const clients = clientsOf(accounts);
   const isWithin = (chosen: readonly string[]) => chosen.length <= MOST;
   // all are asked about at first, in the way in which they fit. Where there is none the user chooses
   const isByClient = !isWithin(ids) && isWithin(clients) && accounts.every(({ custid }) => textOf(custid));
@@ -91,22 +92,22 @@ export function frozenList(host: UnfreezeHost, unfreeze: ListAction['run']): Lis
           {
             ...{ name: 'projectids', label: '资金账户', kind: 'choices', hidden: isNotBy(accountMode.account) },
             value: isWithin(ids) ? ids : [],
-            props: {
-              options: accounts.map((one) => ({ value: textOf(one['projectid']), label: accountLabel(one) })),
+            props: () => ({
+              options: host.accounts().map((one) => ({ value: textOf(one['projectid']), label: accountLabel(one) })),
               placeholder: '8位资金账户/产品名称',
-            },
+            }),
           },
           {
             ...{ name: 'custids', label: '客户编号', kind: 'choices', hidden: isNotBy(accountMode.client) },
             value: isWithin(clients) ? clients : [],
-            props: { options: clients.map((value) => ({ value, label: value })) },
+            props: () => ({ options: clientsOf(host.accounts()).map((value) => ({ value, label: value })) }),
           },
         ],
       },
       refusal: selectionFault,
       question: (asked) => async () => {
         const [rows = []] = await tablesOf(host, PB_LBM.UNFREEZE_QUERY, {
-          accounts: entriesOf(asked, accounts).join(),
+          accounts: entriesOf(asked, host.accounts()).join(),
         });
         // ticks are kept by key: what takes the place of one that was freed isn't ticked
         return { rows: rows.map((row) => ({ ...row, kid: textOf(row['projectid']) })), total: rows.length };
@@ -162,7 +163,7 @@ export const sendUnfreeze = ({ ask }: Pick<ScreenHost, 'ask'>, rows: readonly Tr
 
 /** What was done with one account. */
 export function accountSteps(host: UnfreezeHost): ListDescription {
-  const options = host.accounts().map((one) => ({ value: textOf(one['fundacct']), label: accountLabel(one) }));
+  const choices = () => host.accounts().map((one) => ({ value: textOf(one['fundacct']), label: accountLabel(one) }));
   return {
     name: 'AccountQuery',
     columns: columnTable([
@@ -182,10 +183,10 @@ export function accountSteps(host: UnfreezeHost): ListDescription {
               name: 'fundacct',
               label: '账户',
               kind: 'tree',
-              value: options[0]?.value ?? '',
+              value: choices()[0]?.value ?? '',
               required: '请选择账户',
             },
-            props: { options, placeholder: '8位资金账户/产品名称' },
+            props: () => ({ options: choices(), placeholder: '8位资金账户/产品名称' }),
           },
         ],
       },
