@@ -2,6 +2,11 @@ import { agCacheStore, CacheStore, firmToday, systemDict, User } from '@ob/rende
 import { systemClock, type TradeRow, textOf } from '@ob/trade';
 import { opManagerApi } from './op-host';
 
+interface Listed {
+  readonly market: string;
+  readonly stkcode: string;
+}
+
 /** What the screens of records stand on. */
 export const screenHost = {
   clock: systemClock,
@@ -10,8 +15,9 @@ export const screenHost = {
   account: (projectid: unknown) => CacheStore.asset(projectid),
   accounts: () => CacheStore.getAllAsset(),
   dict: (name: string, code: unknown) => systemDict.nameOf(name, textOf(code)),
-  security: (of: { readonly market: string; readonly stkcode: string } | '' | undefined) =>
-    of ? CacheStore.stock(of.market, of.stkcode) : undefined,
+  /** Options have a table of their own. */
+  security: (of: Listed | '' | undefined) =>
+    of ? (CacheStore.stock(of.market, of.stkcode) ?? CacheStore.stockOption.get(of.market, of.stkcode)) : undefined,
   organisations: () =>
     User.PB_USERORG.map(({ orgid, orgname }) => ({ orgid: textOf(orgid), orgname: textOf(orgname) })),
   fundOrganisation: (fundid: unknown) =>

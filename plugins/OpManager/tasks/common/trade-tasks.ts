@@ -1,6 +1,7 @@
 import {
   add,
   buildStkid,
+  canTrade,
   columnTable,
   PBDicts as F,
   FilterCatalog,
@@ -170,6 +171,8 @@ export function taskEdit(host: TaskHost, raw?: TradeRow): RecordEdit<TaskForm> {
   const stock = raw && {
     ...{ market: textOf(raw['market']), stkcode: textOf(raw['stkcode']), name: textOf(raw['stkname']) },
   };
+  // nobody can work off a task on one that isn't activated yet
+  const tradable = { ...host, accounts: () => host.accounts().filter((one) => canTrade(one, { isAgency: false })) };
   type Reader = Form<TaskForm>;
   const uses = (form: Reader, ...types: string[]) => types.includes(form.$('tasktradetype').value);
   const quantity = (name: 'bidtradeqty' | 'blocktradeqty' | 'tradeqty', label: string, types: readonly string[]) => ({
@@ -195,7 +198,7 @@ export function taskEdit(host: TaskHost, raw?: TradeRow): RecordEdit<TaskForm> {
       {
         ...{ name: 'fundacct', label: '资金账号', kind: 'choices', value: [], required: '请选择资金账号' },
         disabled: (form) => !form.$('orgid').value.length,
-        props: (form) => ({ options: accountChoices(host, form.$('orgid').value), placeholder: '请选择资金账号' }),
+        props: (form) => ({ options: accountChoices(tradable, form.$('orgid').value), placeholder: '请选择资金账号' }),
       },
       {
         ...{ name: 'stock', label: '标的代码', kind: 'security', value: stock ?? '', required: '请输入标的代码' },
