@@ -39,6 +39,17 @@ test('money is adjusted for the account that was chosen, and stays as it is when
   expect(account.available).toBeCloseTo(before - 1000.5, 2);
 });
 
+test('a security is adjusted on the card on which it was chosen, though the account has two', async () => {
+  const page = await open(ADMIN_PAGE.ADJUSTMENTS);
+  await page.getByText('1002', { exact: true }).click();
+  const held = page.locator('.GridRow', { hasText: '002215' }).first();
+  await held.click();
+  const card = /0891\d+/.exec(await held.innerText())![0];
+  await page.getByRole('button', { name: '证券调整' }).click();
+  await expect.poll(() => dialog().getByLabel('股东代码').inputValue()).toContain(card);
+  await main.keyboard.press('Escape');
+});
+
 // its terminal is started three times
 test('the day ends step by step, is begun again where it failed, and goes on without its terminal', async () => {
   const { dayEnd, day, faults } = practice;

@@ -114,7 +114,7 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
     ),
   );
   if (name === undefined) return <Loader tip="数据加载中..." />;
-  const { stkid, stkcode, market, fundid, projectid } = data;
+  const { stkid, stkcode, market, fundid, projectid, secuid } = data;
   return (
     <div className="security-adjust">
       <div>
@@ -123,7 +123,7 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
           ref={form}
           className="popup-box col-2"
           {...{ keyId: 'securityAdjust', lbmin: fields, actiontype: '3' }}
-          initFormData={{ fundid, projectid, stkid: { stkid, stkcode, market, name } }}
+          initFormData={{ fundid, projectid, secuid, stkid: { stkid, stkcode, market, name } }}
         />
         {isAsking && <Loader tip="股东代码加载中..." />}
       </div>
