@@ -1,5 +1,6 @@
 import { quotedStock } from '../../core/common/trade/quoted-stock';
-import type { TradeRow } from '../../core/common/trade/row';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { isHKMarket } from '../../core/common/trade/security-kinds';
 import { PBDicts } from '../../core/common/vocabulary/pbdicts';
 import { compareByNumber, compareValues, type RowCompare } from '../../ui/common/grid/compare';
 import { isNumberType } from '../../ui/common/grid/format-value';
@@ -13,6 +14,8 @@ export type ValueOf = (row: TradeRow) => unknown;
 export const ROWS = 'rows';
 /** Marks the name of a security that has quotes. */
 export const QUOTED = 'has-quotes';
+/** Marks what is in Hong Kong's dollars, where the sums of the list, or what stands beside it, are in yuan. */
+const IN_DOLLARS = 'in-dollars';
 
 /** What the columns of a list show of a row, as values. */
 export function viewOf({
@@ -53,14 +56,28 @@ export function gridConfigOf(list: Omit<ListDescription, 'name' | 'source' | 'fi
     ...(groupValues && { dataForGroup: (group) => draw({ ...groupValues(group.childs, group.sums) }) }),
     ...(widths && { initColsStyles: () => widths }),
     ...(cellClass && {
-      cssClassForCell: ({ label, row }) =>
-        `${cellClass(label, row)}${label === PBDicts.FN_STKNAME && quotedStock(row) ? ` ${QUOTED}` : ''}`,
+      cssClassForCell: ({ label, row }) => `${cellClass(label, row)}${markOf(label, row)}`,
     }),
     sortHandler({ levelLabel, levelAsc, leafLabel, leaftAsc }) {
       const [levelSortFunc, leafSortFunc] = [compare(levelLabel, levelAsc), compare(leafLabel, leaftAsc)];
       return { ...(levelSortFunc && { levelSortFunc }), ...(leafSortFunc && { leafSortFunc }) };
     },
   };
+}
+
+const { FN_INSTRAMT, FN_ORDERAMT, FN_MATCHAMT, FN_MATCHAMT_S, FN_LASTPRICE } = PBDicts;
+const asTraded = new Set<string>([FN_INSTRAMT, FN_ORDERAMT, FN_MATCHAMT, FN_MATCHAMT_S, FN_LASTPRICE]);
+
+function markOf(field: string, row: TradeRow): string {
+  if (field === PBDicts.FN_STKNAME) return quotedStock(row) ? ` ${QUOTED}` : '';
+  return isInDollars(field, row) ? ` ${IN_DOLLARS}` : '';
+}
+
+function isInDollars(field: string, row: TradeRow): boolean {
+  if (!asTraded.has(field) || !numberOf(row[field])) return false;
+  // a basket with shares of both is told in yuan
+  const { instrDetail: members = [row] } = row as { instrDetail?: readonly TradeRow[] };
+  return members.every((one) => isHKMarket(textOf(one[PBDicts.FN_MARKET])));
 }
 
 function compareBy(order: OrderOf, asc: boolean): RowCompare {

@@ -208,3 +208,18 @@ test.each([otcFundInstrColumns, otcFundMatchColumns])(
     expect(codes.map((column) => formatWithDatatype(column, '000123'))).toEqual(['000123', '000123']);
   },
 );
+
+test('amounts in Hong Kong’s dollars say so, but for those of a basket that is told in yuan', () => {
+  const { cssClassForCell } = gridConfigOf({ columns: [], values: {}, cellClass: () => 'data' });
+  const look = (label: string, row: TradeRow) =>
+    cssClassForCell!({ label, row: { [label]: 5, ...row }, cell: { currentRaw: row } }, {} as never);
+  const [dollars, yuan] = [{ [F.FN_MARKET]: '8' }, { [F.FN_MARKET]: '1' }];
+  expect([
+    look(F.FN_MATCHAMT_S, dollars),
+    look(F.FN_MATCHAMT_S, yuan),
+    look(F.FN_MATCHQTY, dollars),
+    look(F.FN_MATCHAMT_S, { ...dollars, [F.FN_MATCHAMT_S]: '' }),
+    look(F.FN_MATCHAMT, { ...dollars, instrDetail: [dollars, dollars] }),
+    look(F.FN_MATCHAMT, { ...dollars, instrDetail: [dollars, yuan] }),
+  ]).toEqual(['data in-dollars', 'data', 'data', 'data', 'data in-dollars', 'data']);
+});
