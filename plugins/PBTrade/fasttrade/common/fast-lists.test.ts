@@ -1,6 +1,6 @@
 import { bsFlagConst, PBDicts as F, OriParamValue } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { accountOrders, type FastListHost, isTradedHere } from './fast-lists';
+import { accountMatches, accountOrders, type FastListHost, type FastMatchesHost, isTradedHere } from './fast-lists';
 
 test('an order tells its batch, and the machine from which its instruction came', () => {
   const params = OriParamValue.setVal('{}', 'Base', { IPaddr: '10.0.0.1', MACaddr: '02' });
@@ -11,6 +11,12 @@ test('an order tells its batch, and the machine from which its instruction came'
   expect(of({ [F.FN_INSTRKID]: '7', [F.T0_BATCH_SNO]: '20261231_12' })).toEqual(['12', '10.0.0.1', '02']);
   expect(of({})).toEqual(['', '', '']);
   expect(columns.map(({ title }) => title)).toEqual(expect.arrayContaining(told));
+});
+
+test('a repo that was agreed on is matched at a rate, which reads in percent', () => {
+  const { adjust } = accountMatches({ id: 'T0' } as unknown as FastMatchesHost);
+  const match = { [F.FN_MARKET]: '1', [F.FN_BSFLAG]: bsFlagConst.XYZHG, [F.FN_MATCHPRICE_S]: 0.0235 };
+  expect(adjust!(match)).toEqual({ [F.FN_MATCHPRICE_S]: '2.350%' });
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import {
+  agreedRates,
   cancellableOrderStatuses,
   codeOrders,
   columnsOf,
@@ -165,6 +166,7 @@ export function accountMatches(host: FastMatchesHost): ListDescription {
   const { stock } = matchKinds(host);
   return {
     ...stock,
+    adjust: agreedRates,
     name: `${host.id}Match`,
     source: host.source,
     accepts: (row) =>
