@@ -2,7 +2,7 @@ import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { instrGroupValues } from './instr-rows';
 import type { ListDescription } from './list';
-import { viewOf } from './list-look';
+import { isInDollars, viewOf } from './list-look';
 import type { RowHost } from './row-host';
 
 // An instruction, or a whole basket, as one who reads its details sees it.
@@ -27,7 +27,8 @@ export function instrFacts(list: Look, members: readonly TradeRow[], host: RowHo
     if (column.isDrawn) return [];
     const { title: field, label = '' } = column;
     const value = write(column, row[field]);
-    return { field, label, value: value && column.isProgress ? `${value}%` : value, look: lookOf(list, field, row) };
+    const unit = column.isProgress ? '%' : isInDollars(field, row) ? ' HKD' : '';
+    return { field, label, value: value && `${value}${unit}`, look: lookOf(list, field, row) };
   });
   const isRemark = ({ field }: Fact) => field === F.FN_REMARK;
   return [...facts.filter((fact) => !isRemark(fact)), ...facts.filter(isRemark)];

@@ -1,12 +1,12 @@
 import { quotedStock } from '../../core/common/trade/quoted-stock';
-import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
-import { isHKMarket } from '../../core/common/trade/security-kinds';
+import { numberOf, type TradeRow } from '../../core/common/trade/row';
 import { PBDicts } from '../../core/common/vocabulary/pbdicts';
 import { compareByNumber, compareValues, type RowCompare } from '../../ui/common/grid/compare';
 import { isNumberType } from '../../ui/common/grid/format-value';
 import type { SharedConfig } from '../../ui/common/grid/grid-config';
 import type { ListDescription } from './list';
 import { type OrderOf, usualOrders } from './list-orders';
+import { areInDollars } from './row-host';
 
 export type ValueOf = (row: TradeRow) => unknown;
 
@@ -73,11 +73,11 @@ function markOf(field: string, row: TradeRow): string {
   return isInDollars(field, row) ? ` ${IN_DOLLARS}` : '';
 }
 
-function isInDollars(field: string, row: TradeRow): boolean {
+/** The value is an amount, or a price, that has to say so. */
+export function isInDollars(field: string, row: TradeRow): boolean {
   if (!asTraded.has(field) || !numberOf(row[field])) return false;
-  // a basket with shares of both is told in yuan
   const { instrDetail: members = [row] } = row as { instrDetail?: readonly TradeRow[] };
-  return members.every((one) => isHKMarket(textOf(one[PBDicts.FN_MARKET])));
+  return areInDollars(members);
 }
 
 function compareBy(order: OrderOf, asc: boolean): RowCompare {

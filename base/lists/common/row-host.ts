@@ -1,6 +1,7 @@
 import { mul } from '../../core/common/decimal';
 import type { DictName } from '../../core/common/trade/instr-texts';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { isHKMarket } from '../../core/common/trade/security-kinds';
 import { businessProps } from '../../core/common/vocabulary/business-props';
 import { opTypeConst } from '../../core/common/vocabulary/codes';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
@@ -43,6 +44,10 @@ export const yuanOf =
     const [amount, rate] = [numberOf(row[field]) || 0, rateOf(host, row)];
     return rate === 1 ? amount : mul(amount, rate);
   };
+
+/** What these rows, or a basket of them, come to is told in Hong Kong's dollars. One with shares of both is told in yuan. */
+export const areInDollars = (rows: readonly TradeRow[]): boolean =>
+  rows.length > 0 && rows.every((row) => isHKMarket(textOf(row[F.FN_MARKET])));
 
 /** What its amount comes to isn't known before the day's rate is there. */
 export const isUnrated =

@@ -1,6 +1,7 @@
 import {
   ApproveResult,
   add,
+  areInDollars,
   PBDicts as F,
   formatMoneyDefault,
   formatQty,
@@ -90,7 +91,7 @@ export const BasketDesk = observer(function BasketDesk({
   const facts = [
     ['证券', `${rows.length} 只`],
     ['已委托 / 指令数量', `${formatQty(sumOf(F.FN_ORDERQTY))} / ${formatQty(sumOf(F.FN_INSTRQTY))}`],
-    ['指令金额', amount === '' ? '--' : formatMoneyDefault(amount, 2)],
+    ['指令金额', amount === '' ? '--' : `${formatMoneyDefault(amount, 2)}${areInDollars(rows) ? ' HKD' : ''}`],
   ] as const;
   return (
     <>

@@ -2,6 +2,7 @@ import type { CachedQuote } from '@ob/trade';
 import {
   ApproveResult,
   amountOfInstr,
+  areInDollars,
   balanceForBuying,
   decimalsOfPrice,
   PBDicts as F,
@@ -129,7 +130,10 @@ export function InstrDetail({ row: given, inHand }: { row: TradeRow; inHand?: In
         <span className="name">
           {textIn(F.FN_STKNAME, row)} {stkcode}
         </span>
-        <p className="sum">{formatMoneyDefault(amountOfInstr(row), 2)}</p>
+        <p className="sum">
+          {formatMoneyDefault(amountOfInstr(row), 2)}
+          {areInDollars([row]) && ' HKD'}
+        </p>
         <ChosenWords instr={row} of={['price', 'instrqty']}>
           {[priced, quantity && formatQty(quantity)].filter(Boolean).join(' × ')}
         </ChosenWords>
