@@ -74,7 +74,9 @@ const changing = (command: ConditionCommand): ListAction => ({
     const word = words[command];
     const fitting = shownNow(ordersOf(rows).filter(fits[command]));
     if (!fitting.length) {
-      ShowMessageBox('提示', rows.length ? `所选条件单的当前状态不能${word}` : `请选择要${word}的条件单`);
+      // who expects a question presses Enter, and would take it away unread
+      const message = rows.length ? `所选条件单的当前状态不能${word}` : `请选择要${word}的条件单`;
+      void confirm({ message, cancelText: '' });
       return undefined;
     }
     const left = rows.length - fitting.length;

@@ -10,7 +10,17 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { ListTabs, newList, openInForm, Select, ShowMessageBox, tellOutcomes, toast, usePageCache } from '@ob/ui';
+import {
+  confirm,
+  ListTabs,
+  newList,
+  openInForm,
+  Select,
+  ShowMessageBox,
+  tellOutcomes,
+  toast,
+  usePageCache,
+} from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -58,7 +68,8 @@ const cancelOrders = (isCombine: boolean): ListAction => ({
   run(rows) {
     const open = rows.filter((row) => cancellableOrderStatuses.has(textOf(row[PBDicts.FN_ORDERSTATUS])));
     if (!open.length) {
-      ShowMessageBox('提示', '没有选中可撤单的记录');
+      // who expects a question presses Enter, and would take it away unread
+      void confirm({ message: '没有选中可撤单的记录', cancelText: '' });
       return Promise.resolve(undefined);
     }
     const others = othersOf(open, tradeCacheStore.getOrder().values()).length;

@@ -1,6 +1,6 @@
 import { User } from '@ob/renderer';
 import type { ListAction, ListDescription } from '@ob/trade';
-import { confirm, followOutcomes, ShowMessageBox, tellOutcomes } from '@ob/ui';
+import { confirm, followOutcomes, tellOutcomes } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { shortcutOf } from '../../data/page/user';
@@ -90,7 +90,8 @@ export const orderActions: readonly ListAction[] = [
     isShown: () => User.posts().isDealer,
     async run(datas) {
       if (!datas.length) {
-        ShowMessageBox('提示', '没有选中可撤单的记录');
+        // who expects a question presses Enter, and would take it away unread
+        void confirm({ message: '没有选中可撤单的记录', cancelText: '' });
         return undefined;
       }
       // the same once more, while the firm is slow, would be refused and look like a failure
