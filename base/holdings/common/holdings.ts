@@ -123,7 +123,7 @@ function orders(host: HoldingsHost) {
     [F.FN_PROJECTID]: (row: TradeRow) => Number(row[F.FN_PROJECTID]) || 0,
     [F.FN_STKCODE]: codeOrder(F.FN_STKCODE),
     [F.FN_MARKET]: codeOrder(F.FN_MARKET),
-    [F.FN_SECUID]: codeOrder(F.FN_SECUID),
+    [F.FN_SECUID]: nameOrder(F.FN_SECUID),
     [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
     [F.FN_SCHEMENAME]: nameOrder(F.FN_SCHEMENAME),
     [F.FN_SCHEMEID]: schemeOrder,

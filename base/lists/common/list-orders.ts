@@ -13,14 +13,21 @@ import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 /** A number of a row, or several of which the first difference decides. */
 export type OrderOf = ((row: TradeRow) => number) | readonly ((row: TradeRow) => number)[];
 
-const CHARACTERS = 7;
+/** Codes of options have as many. More don't fit into a number. */
+const CHARACTERS = 8;
+const FIRST = ' '.charCodeAt(0);
+/** Those that can be printed, and none. */
+const PLACES = 96;
 
 /** Short codes by their characters: "08" before "0B" before "1". */
 export function codeOrder(field: string): (row: TradeRow) => number {
   return (row) => {
     const code = textOf(row[field]);
     let order = 0;
-    for (let at = 0; at < CHARACTERS; at++) order = order * 128 + ((code.charCodeAt(at) || 0) & 127);
+    for (let at = 0; at < CHARACTERS; at++) {
+      const place = at < code.length ? code.charCodeAt(at) - FIRST + 1 : 0;
+      order = order * PLACES + Math.min(place, PLACES - 1);
+    }
     return order;
   };
 }

@@ -9,7 +9,7 @@ import { otcFundInstrColumns } from './instr-columns';
 import { adjustRepayment, instrKindOf, instrKinds } from './instr-kinds';
 import { instrGroupValues, instrValues } from './instr-rows';
 import { gridConfigOf } from './list-look';
-import { marketValueOrder, type OrderOf, remainingOrder, targetOrder } from './list-orders';
+import { codeOrder, marketValueOrder, type OrderOf, remainingOrder, targetOrder } from './list-orders';
 import { otcFundMatchColumns } from './match-columns';
 import { orderKinds } from './order-kinds';
 import { orderValues } from './order-rows';
@@ -182,6 +182,12 @@ test('a column whose values no stored field holds is sorted by what it shows', (
     [1, 2, 3],
     [1, 3, 2],
   ]);
+});
+
+test('codes are sorted by all of their characters, those of options too', () => {
+  const codes = ['10006002', '~~~~~~~~', '10006001', '1', '0B', '00001', '08', '', '600000', 'IF2702', '~~~~~~~}'];
+  const order = codeOrder('code');
+  expect([...codes].sort((a, b) => order({ code: a }) - order({ code: b }))).toEqual([...codes].sort());
 });
 
 test.each([

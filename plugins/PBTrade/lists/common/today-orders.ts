@@ -93,8 +93,8 @@ export function todayOrders(host: TodayListHost, isMeant = isOfOthers): ListDesc
     adjust: (row) => ({ ...stock.adjust?.(row), ...agreedRates(row) }),
     orders: {
       ...accountOrders(host),
-      ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_ORDERSTATUS, F.FN_SECUID),
-      [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
+      ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_ORDERSTATUS),
+      ...{ [F.FN_STKNAME]: nameOrder(F.FN_STKNAME), [F.FN_SECUID]: nameOrder(F.FN_SECUID) },
       [F.FN_MATCHQTY_ORDERQTY]: orderProgress,
     },
     filters: ['stFunds', 'instrOrderStatus', 'instrNo', 'stock'],
