@@ -1,5 +1,6 @@
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { brief, columnTable, isAllExpand, sortable } from './column-table';
+import { currencyWord } from './row-host';
 
 // The columns of holdings, by what a page shows of them.
 
@@ -71,7 +72,7 @@ export function holdCellClass(field: string, row: Readonly<Record<string, unknow
   const isPlain = Boolean(row['__css_no_yellow_text']);
   switch (field) {
     case F.FN_LASTPRICE:
-      return `${signColor(Number(row[field]) - (Number.parseFloat(String(row[F.FN_COSTPRICE_S])) || 0))} data`;
+      return `${signColor(Number(row[field]) - (Number.parseFloat(String(row[F.FN_COSTPRICE_S])) || 0))} data${currencyWord(field, row)}`;
     case F.FN_STKNAME:
       return isPlain ? 'text-left' : 'yellow1 text-left';
     case F.FN_T0STKAVL:

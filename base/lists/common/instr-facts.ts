@@ -2,8 +2,8 @@ import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { instrGroupValues } from './instr-rows';
 import type { ListDescription } from './list';
-import { isInDollars, viewOf } from './list-look';
-import type { RowHost } from './row-host';
+import { viewOf } from './list-look';
+import { isInDollars, type RowHost } from './row-host';
 
 // An instruction, or a whole basket, as one who reads its details sees it.
 

@@ -28,7 +28,7 @@ import { Constants } from '../../core/common/vocabulary/constants';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import type { ValueOf } from './list-look';
 import { progressOf } from './progress';
-import { accountValues, type RowHost, yuanOf } from './row-host';
+import { accountValues, currencyWord, type RowHost, yuanOf } from './row-host';
 
 // What lists show of an instruction, by field. Every page that shows instructions takes its columns' values from here.
 
@@ -137,7 +137,7 @@ const numbers = new Set<string>([
 /** Colour and place of a cell in a list of instructions. */
 export function instrCellClass(field: string, row: TradeRow): string {
   if (field === F.FN_EX_EXEC_PROCESS) return 'white text-right';
-  return `${instrColor(field, row)} ${numbers.has(field) ? 'data' : 'text-left'}`;
+  return `${instrColor(field, row)} ${numbers.has(field) ? 'data' : 'text-left'}${currencyWord(field, row)}`;
 }
 
 const wholes = new Set<string>([F.FN_EX_SOURCE, F.FN_TRANSLOCATION_LIST]);

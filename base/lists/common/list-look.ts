@@ -1,12 +1,11 @@
 import { quotedStock } from '../../core/common/trade/quoted-stock';
-import { numberOf, type TradeRow } from '../../core/common/trade/row';
+import type { TradeRow } from '../../core/common/trade/row';
 import { PBDicts } from '../../core/common/vocabulary/pbdicts';
 import { compareByNumber, compareValues, type RowCompare } from '../../ui/common/grid/compare';
 import { isNumberType } from '../../ui/common/grid/format-value';
 import type { SharedConfig } from '../../ui/common/grid/grid-config';
 import type { ListDescription } from './list';
 import { type OrderOf, usualOrders } from './list-orders';
-import { areInDollars } from './row-host';
 
 export type ValueOf = (row: TradeRow) => unknown;
 
@@ -14,8 +13,6 @@ export type ValueOf = (row: TradeRow) => unknown;
 export const ROWS = 'rows';
 /** Marks the name of a security that has quotes. */
 export const QUOTED = 'has-quotes';
-/** Marks what is in Hong Kong's dollars, where the sums of the list, or what stands beside it, are in yuan. */
-const IN_DOLLARS = 'in-dollars';
 
 /** What the columns of a list show of a row, as values. */
 export function viewOf({
@@ -56,28 +53,14 @@ export function gridConfigOf(list: Omit<ListDescription, 'name' | 'source' | 'fi
     ...(groupValues && { dataForGroup: (group) => draw({ ...groupValues(group.childs, group.sums) }) }),
     ...(widths && { initColsStyles: () => widths }),
     ...(cellClass && {
-      cssClassForCell: ({ label, row }) => `${cellClass(label, row)}${markOf(label, row)}`,
+      cssClassForCell: ({ label, row }) =>
+        `${cellClass(label, row)}${label === PBDicts.FN_STKNAME && quotedStock(row) ? ` ${QUOTED}` : ''}`,
     }),
     sortHandler({ levelLabel, levelAsc, leafLabel, leaftAsc }) {
       const [levelSortFunc, leafSortFunc] = [compare(levelLabel, levelAsc), compare(leafLabel, leaftAsc)];
       return { ...(levelSortFunc && { levelSortFunc }), ...(leafSortFunc && { leafSortFunc }) };
     },
   };
-}
-
-const { FN_INSTRAMT, FN_ORDERAMT, FN_MATCHAMT, FN_MATCHAMT_S, FN_LASTPRICE } = PBDicts;
-const asTraded = new Set<string>([FN_INSTRAMT, FN_ORDERAMT, FN_MATCHAMT, FN_MATCHAMT_S, FN_LASTPRICE]);
-
-function markOf(field: string, row: TradeRow): string {
-  if (field === PBDicts.FN_STKNAME) return quotedStock(row) ? ` ${QUOTED}` : '';
-  return isInDollars(field, row) ? ` ${IN_DOLLARS}` : '';
-}
-
-/** The value is an amount, or a price, that has to say so. */
-export function isInDollars(field: string, row: TradeRow): boolean {
-  if (!asTraded.has(field) || !numberOf(row[field])) return false;
-  const { instrDetail: members = [row] } = row as { instrDetail?: readonly TradeRow[] };
-  return areInDollars(members);
 }
 
 function compareBy(order: OrderOf, asc: boolean): RowCompare {

@@ -17,7 +17,7 @@ import {
 import type { ValueOf } from './list-look';
 import { orderPrice } from './list-orders';
 import { fixedIncomePlatforms, type OrderKindHost } from './order-kinds';
-import { accountValues } from './row-host';
+import { accountValues, currencyWord } from './row-host';
 
 // What lists show of a match, and how the matches of each business differ from those of shares.
 
@@ -73,7 +73,7 @@ export function matchCellClass(field: string, row: TradeRow): string {
       return 'white data';
     case F.FN_MATCHQTY:
     case F.FN_MATCHAMT_S:
-      return 'yellow1 data';
+      return `yellow1 data${currencyWord(field, row)}`;
     case F.FN_EX_CONTRACT_ID:
     case F.FN_STKNAME:
       return 'yellow1 text-left';

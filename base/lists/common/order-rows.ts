@@ -12,7 +12,7 @@ import { averagePrice } from './instr-rows';
 import type { ValueOf } from './list-look';
 import { orderPrice } from './list-orders';
 import { progressOf } from './progress';
-import { accountValues, type RowHost } from './row-host';
+import { accountValues, currencyWord, type RowHost } from './row-host';
 
 // What lists show of an order, by field.
 
@@ -104,7 +104,7 @@ const numbers = new Set<string>([
 
 /** Colour and place of a cell in a list of orders. */
 export function orderCellClass(field: string, row: TradeRow): string {
-  if (numbers.has(field)) return 'white data';
+  if (numbers.has(field)) return `white data${currencyWord(field, row)}`;
   switch (field) {
     case F.FN_EX_CONTRACT_ID:
     case F.FN_STKNAME:

@@ -49,6 +49,19 @@ export const yuanOf =
 export const areInDollars = (rows: readonly TradeRow[]): boolean =>
   rows.length > 0 && rows.every((row) => isHKMarket(textOf(row[F.FN_MARKET])));
 
+const { FN_INSTRAMT, FN_ORDERAMT, FN_MATCHAMT, FN_MATCHAMT_S, FN_LASTPRICE } = F;
+const asTraded = new Set<string>([FN_INSTRAMT, FN_ORDERAMT, FN_MATCHAMT, FN_MATCHAMT_S, FN_LASTPRICE]);
+
+/** Of a record as the firm has it, or a basket of them: the field says what it does in Hong Kong's dollars. */
+export function isInDollars(field: string, row: TradeRow): boolean {
+  if (!asTraded.has(field) || !numberOf(row[field])) return false;
+  const { instrDetail: members = [row] } = row as { instrDetail?: readonly TradeRow[] };
+  return areInDollars(members);
+}
+
+/** A class word for its cell, which says so: the sums of its list, or what stands beside it, are in yuan. */
+export const currencyWord = (field: string, row: TradeRow): string => (isInDollars(field, row) ? ' in-dollars' : '');
+
 /** What its amount comes to isn't known before the day's rate is there. */
 export const isUnrated =
   (host: Pick<RowHost, 'yuanFor'>, field: string) =>

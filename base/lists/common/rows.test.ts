@@ -7,12 +7,13 @@ import { formatWithDatatype } from '../../ui/common/grid/format-value';
 import { type PageColumn, pageColumns } from './column-table';
 import { otcFundInstrColumns } from './instr-columns';
 import { adjustRepayment, instrKindOf, instrKinds } from './instr-kinds';
-import { instrGroupValues, instrValues } from './instr-rows';
+import { instrCellClass, instrGroupValues, instrValues } from './instr-rows';
 import { gridConfigOf } from './list-look';
 import { codeOrder, marketValueOrder, type OrderOf, remainingOrder, targetOrder } from './list-orders';
 import { otcFundMatchColumns } from './match-columns';
+import { matchCellClass } from './match-rows';
 import { orderKinds } from './order-kinds';
-import { orderValues } from './order-rows';
+import { orderCellClass, orderValues } from './order-rows';
 import { holdQuery } from './query-pages';
 import type { RecordTables } from './record-loader';
 
@@ -216,16 +217,16 @@ test.each([otcFundInstrColumns, otcFundMatchColumns])(
 );
 
 test('amounts in Hong Kong’s dollars say so, but for those of a basket that is told in yuan', () => {
-  const { cssClassForCell } = gridConfigOf({ columns: [], values: {}, cellClass: () => 'data' });
-  const look = (label: string, row: TradeRow) =>
-    cssClassForCell!({ label, row: { [label]: 5, ...row }, cell: { currentRaw: row } }, {} as never);
+  const looks = [instrCellClass, orderCellClass, matchCellClass];
+  const isMarked = (field: string, row: TradeRow) =>
+    looks.map((look) => look(field, { [field]: 5, ...row }).includes('in-dollars'));
   const [dollars, yuan] = [{ [F.FN_MARKET]: '8' }, { [F.FN_MARKET]: '1' }];
-  expect([
-    look(F.FN_MATCHAMT_S, dollars),
-    look(F.FN_MATCHAMT_S, yuan),
-    look(F.FN_MATCHQTY, dollars),
-    look(F.FN_MATCHAMT_S, { ...dollars, [F.FN_MATCHAMT_S]: '' }),
-    look(F.FN_MATCHAMT, { ...dollars, instrDetail: [dollars, dollars] }),
-    look(F.FN_MATCHAMT, { ...dollars, instrDetail: [dollars, yuan] }),
-  ]).toEqual(['data in-dollars', 'data', 'data', 'data', 'data in-dollars', 'data']);
+  expect(isMarked(F.FN_MATCHAMT_S, dollars)).toEqual([true, true, true]);
+  for (const [field, row] of [
+    [F.FN_MATCHAMT_S, yuan],
+    [F.FN_MATCHQTY, dollars],
+    [F.FN_MATCHAMT_S, { ...dollars, [F.FN_MATCHAMT_S]: '' }],
+    [F.FN_MATCHAMT_S, { ...dollars, instrDetail: [dollars, yuan] }],
+  ] as const)
+    expect(isMarked(field, row)).toEqual([false, false, false]);
 });
