@@ -78,7 +78,8 @@ export const queryHost: QueryHost = {
   assets: () => CacheStore.getAllAsset(),
   isTradeDay: (day) => isTradeDay(CacheStore.data.tradeCalendar, day),
   businessDate: firmToday,
-  stktype: (market, stkcode) => textOf(CacheStore.stock(market, stkcode)?.stktype),
+  stktype: (market, stkcode) =>
+    textOf((CacheStore.stock(market, stkcode) ?? CacheStore.stockOption.get(market, stkcode))?.stktype),
   hasAgreedNumbers: () => CacheStore.isOn(SYS_PARAMS.SZ_REPURCHASE_CBPCONFER_ID_SWITCH),
   account: (projectid) => CacheStore.asset(projectid),
   accounts: () => CacheStore.getAllAsset(),

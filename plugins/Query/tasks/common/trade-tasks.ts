@@ -15,6 +15,7 @@ import {
   isFtMarket,
   isFundStkType,
   isGpStkType,
+  isStockOptionStkType,
   type ListDescription,
   mul,
   numberOf,
@@ -68,12 +69,12 @@ const tradeTypes: Readonly<Record<string, string>> = { 1: '竞价', 2: '大宗',
 const directions: Readonly<Record<string, string>> = { 1: '买入', 2: '卖出' };
 const directionColours: Readonly<Record<string, string>> = { 买入: 'red', 卖出: 'green' };
 
-/** Whoever reads a fund's limit at two decimals orders beyond it. */
+/** Whoever reads the limit of a fund or an option at two decimals orders beyond it. */
 function decimalsOf(host: Pick<TaskHost, 'stktype'>, row: TradeRow): number {
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const type = host.stktype(market, stkcode);
   const isFine = isFtMarket(market) || isBondStkType(type, stkcode);
-  return isFine ? 3 : isFundStkType(type) ? 4 : 2;
+  return isFine ? 3 : isFundStkType(type) || isStockOptionStkType(type) ? 4 : 2;
 }
 
 const named = (names: Readonly<Record<string, string>>, field: string) => (row: TradeRow) =>
