@@ -168,6 +168,16 @@ test('a task is planned, keeps what nobody has changed, and follows the orders o
   expect(practice.tradeTasks.planned(planned.sno)).toMatchObject([{ groupname: today.slice(0, 6), planqty: 4000 }]);
 });
 
+test('a task for an option has its limit in the steps of options', async () => {
+  await open(TASKS);
+  await page(TASKS).getByRole('button', { name: '新增交易任务' }).click();
+  const form = dialog('新增交易任务');
+  await form.getByLabel('标的代码').fill('10006001');
+  await form.getByLabel('限价').fill('0.0523');
+  expect(await form.getByLabel('限价').inputValue()).toBe('0.0523');
+  await main.keyboard.press('Escape');
+});
+
 test('a bill that is saved untouched stays as it was, but for who changed it and when', async () => {
   const [first, second] = practice.tradeBills.all() as [Bill, Bill];
   await open(BILLS);
