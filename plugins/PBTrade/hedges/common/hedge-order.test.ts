@@ -228,13 +228,16 @@ test('an open hedge is closed with all that both halves have', async () => {
   expect(hedge.order.form.errorMsg).toBe('请输入正确比例');
 });
 
-test('what a hedge has on another shareholder card isn’t sold from the main one', async () => {
+test('what a hedge has on another shareholder card isn’t sold from the main one, and its user reads that it stays', async () => {
   holdings.push({ ...holdings[0], kid: 'c', secuid: 'A2' });
   const { hedge } = open(hedgeMode.LongShortClose);
   hedge.chooseScheme('9');
   await vi.waitFor(() => expect(hedge.stocks.rows.length).toBeGreaterThan(0));
+  hedge.order.form.set({ stkQty: '25', ftQty: '1' });
+  const { errMsg, shouldDoOrder } = hedge.rules.validate();
   holdings.pop();
   expect(hedge.stocks.summary).toMatchObject({ count: 1, qty: 1000 });
+  expect([errMsg, shouldDoOrder]).toEqual(['其他股东卡上的1只持仓不随本次平仓卖出，请另行处理', true]);
 });
 
 test('another contract of the scheme is closed wholly, too; a lot that was typed for it stays', () => {

@@ -394,6 +394,7 @@ export class HedgeOrder implements Disposable {
         this.cappedLots,
         this.stocks.quoteFault,
         this.stocks.stopped && `${this.stocks.stopped}只成分股停牌，不下单`,
+        this.stocks.kept && `其他股东卡上的${this.stocks.kept}只持仓不随本次平仓卖出，请另行处理`,
         this.order.quoteFault && '期货行情中断，价格可能已过期',
       ]
         .filter(Boolean)

@@ -112,6 +112,13 @@ export class HedgeStockLeg {
     return this.rows.filter((row) => this.isStopped(row)).length;
   }
 
+  /** So many holdings stay: they are on another shareholder card than the one that its orders deal with. */
+  get kept(): number {
+    void this.moved;
+    const { templetType, projectid } = this.chosen();
+    return templetType === 'position' && projectid ? this.holdings(false).length : 0;
+  }
+
   private isStopped(row: TradeRow): boolean {
     return isSuspended(this.host.cache.quote(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])));
   }
@@ -174,15 +181,16 @@ export class HedgeStockLeg {
     this.template.reread();
   }
 
-  /** Shares and funds that the account has, or its scheme. */
-  private holdings(): TradeRow[] {
+  /** Shares and funds that the account has, or its scheme, on the card that its orders deal with, or else on others. */
+  private holdings(isDealt = true): TradeRow[] {
     const { cache } = this.host;
     const { projectid, schemeid } = this.chosen();
     return cache.holdingsIn(projectid).filter((row) => {
       const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
       const stktype = cache.stock(market, stkcode)?.stktype ?? '';
       // its orders name no shareholder card: they deal with the main one, whose holding mustn't be sold twice
-      const isOwn = cache.holding(projectid, market, stkcode, { schemeid }) === row;
+      const isOnMain = cache.holding(projectid, market, stkcode, { schemeid }) === row;
+      const isOwn = (textOf(row[F.FN_SCHEMEID]) || '0') === (schemeid || '0') && isOnMain === isDealt;
       return isOwn && numberOf(row[F.FN_STKHOLDQTY]) > 0 && (isGpStkType(stktype) || isFundStkType(stktype));
     });
   }
