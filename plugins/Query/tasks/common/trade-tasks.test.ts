@@ -27,6 +27,7 @@ test('parts without a plan are left out, and the axes reach what is left', () =>
 test.each([
   ['E', '1.2365', '1.2365'],
   ['c', '0.0523', '0.0523'],
+  ['', '0.0523', '0.0523'],
   ['0', '12.3456', '12.35'],
   ['0', '0', '-'],
 ])('the limit of a task is told as fine as its security is priced: %s at %s', (stktype, limitprice, told) => {

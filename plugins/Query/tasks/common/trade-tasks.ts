@@ -77,6 +77,14 @@ function decimalsOf(host: Pick<TaskHost, 'stktype'>, row: TradeRow): number {
   return isFine ? 3 : isFundStkType(type) || isStockOptionStkType(type) ? 4 : 2;
 }
 
+/** As it came where nobody knows the security: options are loaded late, or not at all. */
+function limitOf(host: Pick<TaskHost, 'stktype'>, row: TradeRow): string {
+  const limit = textOf(row['limitprice']);
+  if (!numberOf(limit)) return '-';
+  const isKnown = host.stktype(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) !== '';
+  return isKnown ? toFixed(limit, decimalsOf(host, row)) : limit;
+}
+
 const named = (names: Readonly<Record<string, string>>, field: string) => (row: TradeRow) =>
   names[textOf(row[field])] ?? (textOf(row[field]) || '-');
 const shown = (field: string) => (row: TradeRow) => textOf(row[field]) || '-';
@@ -153,8 +161,7 @@ export function tradeTasks(host: TaskHost): ListDescription<SharedFilterKey> {
           .join(';'),
       [F.FN_FUNDACCT]: accountName(host, F.FN_FUNDACCT),
       timepercent: (row) => formatPercent(row['timepercent'], 2),
-      limitprice: (row) =>
-        numberOf(row['limitprice']) ? toFixed(textOf(row['limitprice']), decimalsOf(host, row)) : '-',
+      limitprice: (row) => limitOf(host, row),
       otherlimit: shown('otherlimit'),
     },
     cellClass: classOf(taskColumns),
