@@ -286,12 +286,14 @@ test('a bill is saved whatever the firm tells of the fields of other kinds, and 
 test('a bill keeps its currency with its security, and no account of another organisation', () => {
   const { host } = taskDesk();
   const row = { stktype: '0', stkcode: '600001', name: '股票' };
-  const known: Record<string, typeof row> = { 600001: { ...row, ...{ money_type: '2' } } };
+  const known: Record<string, typeof row> = { 600001: { ...row, ...{ money_type: '2' } }, 10006001: row };
   const { form } = billEdit({ ...host, security: (of) => (of ? known[of.stkcode] : undefined) }, bill);
   form.set({ stock: { ...stock } });
   expect(form.$('moneytype').value).toBe('0');
   form.set({ stock: { ...stock, stkcode: '600001' } });
   expect(form.$('moneytype').value).toBe('2');
+  form.set({ stock: { ...stock, stkcode: '10006001' } });
+  expect(form.$('moneytype').value).toBe('0');
   form.set({ stock: { ...stock, stkcode: '600002' } });
   expect(form.$('moneytype').value).toBe('');
   form.set({ orgid: '1002' });

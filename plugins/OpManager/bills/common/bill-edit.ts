@@ -75,8 +75,10 @@ export function billEdit(host: TaskHost, bill: TradeRow): RecordEdit<BillForm> {
           const chosen = form.$('stock').value as typeof stock | '' | undefined;
           if (!chosen) return;
           const security: TradeRow | undefined = host.security(chosen);
+          // options, which say nothing of it, are traded in yuan
+          const currency = security && (textOf(security['money_type']) || '0');
           // who enters the same code again hasn't changed the currency
-          form.set({ moneytype: textOf(isOwn(chosen) ? raw['moneytype'] : security?.['money_type']) });
+          form.set({ moneytype: textOf(isOwn(chosen) ? raw['moneytype'] : currency) });
         },
       },
       {
