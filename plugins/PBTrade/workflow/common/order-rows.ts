@@ -53,6 +53,10 @@ export interface RowOrderHost<Orders extends RowOrders> extends Pick<SendOrderHo
   /** What nobody has answered yet. An impatient Enter after the one that has sent it presses the list's button again. */
   readonly unanswered: Set<string>;
   isSigned(rows: readonly TradeRow[]): Promise<boolean>;
+  /** The rows with what the compliance service says of them. Nothing when the user stops there. */
+  checked?(rows: readonly TradeRow[]): Promise<readonly TradeRow[] | undefined>;
+  /** Tells the compliance service that they are sent. */
+  trace?(rows: readonly TradeRow[]): void;
   /** `isReckoned`: they come from debts, which don't show yet what has just gone out. */
   doubtAbout(rows: readonly TradeRow[], isReckoned?: boolean): Doubt<TradeRow>;
   placedSince?(): CameSince<TradeRow>;
@@ -68,12 +72,12 @@ export async function orderRows<Orders extends RowOrders>(
   orders: Orders,
 ): Promise<readonly RowOutcome[]> {
   const { clock, unanswered } = host;
-  const { caption, rows, isOptional, requestOf, send, pace, isSilent, isUntried } = orders;
+  const { caption, isOptional, requestOf, send, pace, isSilent, isUntried } = orders;
   const today = onThisDay(host);
   const placed = orders.isToTarget ? host.placedSince?.() : undefined;
   const keyOf = ({ projectid, kid }: TradeRow) => [caption, projectid, kid].map(textOf).join();
   // an offer has rows that nobody meant
-  if (!isOptional && rows.some((row) => unanswered.has(keyOf(row)))) {
+  if (!isOptional && orders.rows.some((row) => unanswered.has(keyOf(row)))) {
     host.hint(`上一次${caption}尚未收到应答，未再次${caption}，请先核对今日指令`);
     return [];
   }
@@ -85,6 +89,7 @@ export async function orderRows<Orders extends RowOrders>(
     }
     const sendAll = () => sendRows({ clock, send, pace }, [...requests.keys()], (row) => requests.get(row)!);
     const sent = correctedByExchange(host.exchange, sendAll);
+    host.trace?.([...requests.keys()]);
     host.follow(caption, requests.size, sent);
     const keys = [...requests.keys()].map(keyOf);
     for (const key of keys) unanswered.add(key);
@@ -98,16 +103,21 @@ export async function orderRows<Orders extends RowOrders>(
     const request = requestOf(row, { isTrial: true });
     return request && (await send(request))[0];
   }
-  if (!(await host.isSigned(rows))) return [];
+  if (!(await host.isSigned(orders.rows))) return [];
+  const rows = host.checked ? await host.checked(orders.rows) : orders.rows;
+  if (!rows) return [];
   const { text, cameSince } = host.doubtAbout(rows, isOptional);
   const outcomes =
     isSilent && !text
       ? await today(confirmed)(rows, '')
-      : await host.ask(orders, {
-          doubt: () => host.doubtAbout(rows, isOptional).text,
-          confirmed: today(exceptCome(placed, exceptCome(cameSince, confirmed), PLACED_SINCE)),
-          ...(!isUntried && { tryRow }),
-        });
+      : await host.ask(
+          { ...orders, rows },
+          {
+            doubt: () => host.doubtAbout(rows, isOptional).text,
+            confirmed: today(exceptCome(placed, exceptCome(cameSince, confirmed), PLACED_SINCE)),
+            ...(!isUntried && { tryRow }),
+          },
+        );
   // who says no doesn't know what has come while he read; an offer is always asked about, and reckoned anew
   if (!outcomes && !isOptional) cameSince(rows);
   // of an offer the user leaves what he doesn't want

@@ -62,6 +62,10 @@ const returns = new Set<string>([flag.MQHQ, flag.ZXMQHQ, flag.XQHQ, flag.ZXXQHQ]
 /** One counter is asked, the others have pushed them. */
 async function contractsOf(instr: TradeRow): Promise<Iterable<TradeRow>> {
   const account = tradeCacheStore.asset(instr[PBDicts.FN_PROJECTID]);
-  if (account?.pathtype !== asset_path_type.ATP) return tradeCacheStore.getCreditContract().values();
+  if (account?.pathtype !== asset_path_type.ATP) {
+    // numbers begin anew each day: another account's contract may have the same
+    const isOwn = (row: TradeRow) => textOf(row[PBDicts.FN_PROJECTID]) === textOf(instr[PBDicts.FN_PROJECTID]);
+    return [...tradeCacheStore.getCreditContract().values()].filter(isOwn);
+  }
   return queryATPContracts(ask, account, returns.has(textOf(instr[PBDicts.FN_BSFLAG])));
 }

@@ -10,6 +10,7 @@ import {
   marketType,
   numberOf,
   numTypeConst,
+  OriParamValue,
   opTypeConst,
   risk_precalc,
   StockTradeType,
@@ -119,11 +120,14 @@ export function holdingOrderRequest(
     },
   ]);
   if (!orders.length) return undefined;
-  const { projectid, schemeid } = row;
+  const { projectid, schemeid, serialNum, pellmarStatus: status } = row;
+  const checked = serialNum
+    ? OriParamValue.setVal('{}', OriParamValue.Module.TradePanel, { pellmar: { status, serialNum } })
+    : '{}';
   const isToTarget = deal === MAKE_TARGET;
   return {
     // there its record names the request: until it comes the order counts as being under way
-    datas: orders.map((order) => ({ ori_paramvalue: '{}', ...knownColumns(order), projectid, schemeid })),
+    datas: orders.map((order) => ({ ori_paramvalue: checked, ...knownColumns(order), projectid, schemeid })),
     params: {
       bsflagctrl: isToTarget ? GSDT_DIRECTIONCTRL.ADJUST : GSDT_DIRECTIONCTRL.ONLYSELL,
       targettype: isToTarget ? numTypeConst.ADJUST_TO_TARGETQTY : numTypeConst.NUM_TYPE,

@@ -5,6 +5,7 @@ import {
   holdingTest,
   holdingWorth,
   ManualClock,
+  OriParamValue,
   type TradeRow,
 } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
@@ -147,6 +148,11 @@ test('a typed quantity goes out as it can, and the user reads it before', () => 
   expect(holdingOrderRequest(cache, { ...row!, price: 10, pricemode: '2' }, TARGET)).toMatchObject({
     ...{ datas: [{ projectid: 1, schemeid: 7, applyqty1: 900 }] },
     params: { bsflagctrl: '1', targettype: 'w', risk_precalc: '0' },
+  });
+  const checked = { ...row!, price: 10, pricemode: '2', serialNum: 'S1', pellmarStatus: '2' };
+  const [order] = holdingOrderRequest(cache, checked, SELL)?.datas ?? [];
+  expect(OriParamValue.getVal(order?.['ori_paramvalue'], OriParamValue.Module.TradePanel)).toEqual({
+    pellmar: { status: '2', serialNum: 'S1' },
   });
 });
 
