@@ -100,8 +100,9 @@ export function isLinked({ linkShowName, linkShowValue }: AlgoParam, values: Tra
   return textOf(isRecord(linked) ? linked['value'] : linked) === textOf(linkShowValue);
 }
 
-/** "5", and then "5-3". */
+/** "5", and then "5-3". One that is left empty adds nothing. */
 function merged(before: unknown, { dir, value }: Offset): string {
+  if (isEmpty(value)) return textOf(before);
   if (isEmpty(before)) return textOf(value);
   return `${textOf(before)}${textOf(dir) === '-1' ? '-' : '+'}${textOf(value)}`;
 }

@@ -39,6 +39,16 @@ test.each<[string, AlgoParam[], Record<string, unknown>, Record<string, unknown>
     [],
   ],
   [
+    'one offset where the other is left empty',
+    [
+      { name: 'up', mergeParam: 'limit' },
+      { name: 'down', mergeParam: 'limit' },
+    ],
+    { up: { dir: '1', value: 5 }, down: { dir: '-1', value: '' } },
+    { limit: '5', up: '5', down: '' },
+    [],
+  ],
+  [
     'of a group that is off what must be there',
     [{ name: 'g', component: 'group', children: [{ name: 'a', mustSend: true, defaultSendValue: 0 }, { name: 'b' }] }],
     { a: 7, b: 8 },
