@@ -115,6 +115,12 @@ function isStopped(host: HoldingsHost, row: TradeRow): boolean {
 
 const percent = (value: number) => formatPercent(value / 100, 2);
 
+/** The figure of a holding. A group has no price of its own, and stands where the sum puts it that its row shows. */
+export const summedOrder =
+  (field: string, of: (row: TradeRow) => number) =>
+  (row: TradeRow): number =>
+    row[F.FN_MARKET] === undefined ? Number.parseFloat(textOf(row[field])) || 0 : of(row);
+
 function orders(host: HoldingsHost) {
   const { worth } = host;
   const ratio = ratioIn(host);
@@ -131,11 +137,11 @@ function orders(host: HoldingsHost) {
     [F.FN_COSTPRICE]: (row: TradeRow) => worth(row).costPrice,
     [F.FN_LASTPRICE]: (row: TradeRow) => worth(row).last,
     [F.FN_RISEDOWNRATE]: (row: TradeRow) => Number.parseFloat(worth(row).change) || 0,
-    [F.FN_COST_S]: (row: TradeRow) => worth(row).cost,
-    [F.FN_STKMKTVALUE_S]: (row: TradeRow) => worth(row).value,
-    [F.FN_EX_FLOATPROFIT_S]: (row: TradeRow) => worth(row).profit,
+    [F.FN_COST_S]: summedOrder(F.FN_COST_S, (row) => worth(row).cost),
+    [F.FN_STKMKTVALUE_S]: summedOrder(F.FN_STKMKTVALUE_S, (row) => worth(row).value),
+    [F.FN_EX_FLOATPROFIT_S]: summedOrder(F.FN_EX_FLOATPROFIT_S, (row) => worth(row).profit),
     [F.FN_PROFITRATE]: (row: TradeRow) => profitRateOf(worth(row)),
-    [F.FN_EX_HOLDQRY_RATIO_S]: (row: TradeRow) => ratio(row),
+    [F.FN_EX_HOLDQRY_RATIO_S]: summedOrder(F.FN_EX_HOLDQRY_RATIO_S, ratio),
     [F.FN_STOP_S]: (row: TradeRow) => Number(isStopped(host, row)),
   };
 }
@@ -205,7 +211,7 @@ export function shortHoldings(host: HoldingsHost): ListDescription<HoldingFilter
     values: { ...holdingValues(host), ...shown },
     orders: {
       ...orders(host),
-      [F.FN_EX_SHORT_STKMKTVALUE]: (row) => worth(row).value,
+      [F.FN_EX_SHORT_STKMKTVALUE]: summedOrder(F.FN_EX_SHORT_STKMKTVALUE, (row) => worth(row).value),
       [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row) => ratio(row),
     },
     cellClass: holdCellClass,

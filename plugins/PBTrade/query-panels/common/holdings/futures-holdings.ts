@@ -14,6 +14,7 @@ import {
   marketValueOrder,
   numberOf,
   schemeHoldings,
+  summedOrder,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -50,7 +51,9 @@ export function futuresHoldings(host: HoldingsHost, isCombine = false): ListDesc
       [F.FN_PREMARGIN]: (row) => numberOf(row[F.FN_FTMARGIN]) || 0,
       [F.FN_DIRECTION]: codeOrder(F.FN_DIRECTION),
       // what is held short counts against what is held long
-      [F.FN_STKMKTVALUE]: (row) => marketValueOrder({ ...row, [F.FN_STKMKTVALUE]: host.worth(row).value }),
+      [F.FN_STKMKTVALUE]: summedOrder(F.FN_STKMKTVALUE_S, (row) =>
+        marketValueOrder({ ...row, [F.FN_STKMKTVALUE]: host.worth(row).value }),
+      ),
     },
     cellClass: futuresHoldClass,
     filters: ['ftFunds', 'futures', 'schemeInputName'],

@@ -181,6 +181,21 @@ test('what has no price yet is neither lost nor worth nothing, and a gain counts
   expect(shown()).toEqual([[5000, -5000, '-50.00%', 10_000], -5000]);
 });
 
+test('accounts are sorted by what their holdings come to, as these are by what they are worth', () => {
+  const host = {
+    ...{ account: () => undefined, accounts: () => [], dict: () => '', netAsset: () => 1000, actions: [], open() {} },
+    ...{ stock: () => undefined, source: {} as never, worth: () => ({ value: 5, profit: 5, cost: 5 }) as never },
+  };
+  const shown = [F.FN_STKMKTVALUE_S, F.FN_EX_FLOATPROFIT_S, F.FN_COST_S, F.FN_EX_HOLDQRY_RATIO_S];
+  const { groupValues, orders } = allHoldings(host);
+  const order = (field: string, row: TradeRow) => (orders![field] as (row: TradeRow) => number)(row);
+  const account = groupValues!([holding({})], { value: 250, profit: -30, cost: 280, priced: 1 });
+  expect(shown.map((field) => order(field, account))).toEqual([250, -30, 280, 25]);
+  expect(shown.map((field) => order(field, holding({})))).toEqual([5, 5, 5, 0.5]);
+  const ofFutures = futuresHoldings(host).orders![F.FN_STKMKTVALUE] as (row: TradeRow) => number;
+  expect(ofFutures(account)).toBe(250);
+});
+
 test('short positions: what contracts owe and what counters want back are one row, until nothing is left', async () => {
   const contract = (more: TradeRow): TradeRow => ({
     ...{ projectid: 1, market: '1', stkcode: '600000', contract_type: '1', cash_type: '1', unrepaid_contract_qty: 100 },
