@@ -12,7 +12,7 @@ import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { columnsOf } from '../../lists/common/column-table';
 import { holdCellClass, holdColumns, shortColumns } from '../../lists/common/hold-columns';
 import type { ListAction, ListDescription, ListSource } from '../../lists/common/list';
-import { codeOrder, nameOrder, schemeOrder, targetOrder } from '../../lists/common/list-orders';
+import { cardOrder, codeOrder, nameOrder, schemeOrder, targetOrder } from '../../lists/common/list-orders';
 import { accountOrders, accountValues, type RowHost } from '../../lists/common/row-host';
 import { type HoldingWorth, profitRateOf, ratioOf } from './hold-data';
 import { holdingTest } from './holding-test';
@@ -129,7 +129,7 @@ function orders(host: HoldingsHost) {
     [F.FN_PROJECTID]: (row: TradeRow) => Number(row[F.FN_PROJECTID]) || 0,
     [F.FN_STKCODE]: codeOrder(F.FN_STKCODE),
     [F.FN_MARKET]: codeOrder(F.FN_MARKET),
-    [F.FN_SECUID]: nameOrder(F.FN_SECUID),
+    [F.FN_SECUID]: cardOrder,
     [F.FN_STKNAME]: nameOrder(F.FN_STKNAME),
     [F.FN_SCHEMENAME]: nameOrder(F.FN_SCHEMENAME),
     [F.FN_SCHEMEID]: schemeOrder,

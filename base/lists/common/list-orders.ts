@@ -36,6 +36,14 @@ export function codeOrders(...fields: string[]): Record<string, OrderOf> {
   return Object.fromEntries(fields.map((field) => [field, codeOrder(field)]));
 }
 
+/** Shareholder cards have ten digits and letters: these fit into a number. */
+export function cardOrder(row: TradeRow): number {
+  const card = textOf(row[F.FN_SECUID]);
+  let order = 0;
+  for (let at = 0; at < 10; at++) order = order * 37 + (Number.parseInt(card.charAt(at), 36) + 1 || 0);
+  return order;
+}
+
 const collator = new Intl.Collator('zh-CN');
 /** Room for names between two others. */
 const STEP = 2 ** 40;

@@ -9,7 +9,7 @@ import { otcFundInstrColumns } from './instr-columns';
 import { adjustRepayment, instrKindOf, instrKinds } from './instr-kinds';
 import { instrCellClass, instrGroupValues, instrValues } from './instr-rows';
 import { gridConfigOf } from './list-look';
-import { codeOrder, marketValueOrder, type OrderOf, remainingOrder, targetOrder } from './list-orders';
+import { cardOrder, codeOrder, marketValueOrder, type OrderOf, remainingOrder, targetOrder } from './list-orders';
 import { otcFundMatchColumns } from './match-columns';
 import { matchCellClass } from './match-rows';
 import { orderKinds } from './order-kinds';
@@ -189,6 +189,12 @@ test('codes are sorted by all of their characters, those of options too', () => 
   const codes = ['10006002', '~~~~~~~~', '10006001', '1', '0B', '00001', '08', '', '600000', 'IF2702', '~~~~~~~}'];
   const order = codeOrder('code');
   expect([...codes].sort((a, b) => order({ code: a }) - order({ code: b }))).toEqual([...codes].sort());
+});
+
+test('shareholder cards are sorted by all of their characters, however many accounts there are', () => {
+  const cards = Array.from({ length: 100 }, (_, at) => [`0${100_000_001 + at}`, `A${100_000_001 + at}`]).flat();
+  const order = (card: string) => cardOrder({ [F.FN_SECUID]: card });
+  expect([...cards].sort((a, b) => order(a) - order(b))).toEqual([...cards].sort());
 });
 
 test.each([

@@ -2,6 +2,7 @@ import {
   accountOrders,
   agreedRates,
   businessProps,
+  cardOrder,
   codeOrders,
   PBDicts as F,
   isFtMarket,
@@ -94,7 +95,7 @@ export function todayOrders(host: TodayListHost, isMeant = isOfOthers): ListDesc
     orders: {
       ...accountOrders(host),
       ...codeOrders(F.FN_BSFLAG, F.FN_STKCODE, F.FN_MARKET, F.FN_ORDERSTATUS),
-      ...{ [F.FN_STKNAME]: nameOrder(F.FN_STKNAME), [F.FN_SECUID]: nameOrder(F.FN_SECUID) },
+      ...{ [F.FN_STKNAME]: nameOrder(F.FN_STKNAME), [F.FN_SECUID]: cardOrder },
       [F.FN_MATCHQTY_ORDERQTY]: orderProgress,
     },
     filters: ['stFunds', 'instrOrderStatus', 'instrNo', 'stock'],
