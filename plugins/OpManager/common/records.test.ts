@@ -53,12 +53,15 @@ test('a record that nobody has touched goes back as it came, whatever was shown 
   ]);
 });
 
-test('a task is offered no account that is still to be activated', () => {
+test('a task is offered no account that is still to be activated, but shows those that it has', () => {
   const { host } = taskDesk();
   const accounts = host.accounts().map((one, at) => ({ ...one, fundid: 501, fundacctstatus: String(at) }));
   const { form } = taskEdit({ ...host, accounts: () => accounts });
   form.set({ orgid: ['1001'] });
   expect(form.$('fundacct').props).toMatchObject({ options: [{ value: '11' }] });
+  const raw = { tasksno: 7, orgid: '1001', fundacct: '11,22' };
+  const { form: changed } = taskEdit({ ...host, accounts: () => accounts }, raw);
+  expect(changed.$('fundacct').props).toMatchObject({ options: [{ value: '22' }, { value: '11' }] });
 });
 
 test('a record that others have changed since it was opened is not saved over their change', async () => {

@@ -171,8 +171,10 @@ export function taskEdit(host: TaskHost, raw?: TradeRow): RecordEdit<TaskForm> {
   const stock = raw && {
     ...{ market: textOf(raw['market']), stkcode: textOf(raw['stkcode']), name: textOf(raw['stkname']) },
   };
-  // nobody can work off a task on one that isn't activated yet
-  const tradable = { ...host, accounts: () => host.accounts().filter((one) => canTrade(one, { isAgency: false })) };
+  const own = new Set(splitList(raw?.['fundacct']));
+  // nobody can work off a task on one that isn't activated yet; those that it has already are shown all the same
+  const isOffered = (one: TradeRow) => canTrade(one, { isAgency: false }) || own.has(textOf(one['fundacct']));
+  const tradable = { ...host, accounts: () => host.accounts().filter(isOffered) };
   type Reader = Form<TaskForm>;
   const uses = (form: Reader, ...types: string[]) => types.includes(form.$('tasktradetype').value);
   const quantity = (name: 'bidtradeqty' | 'blocktradeqty' | 'tradeqty', label: string, types: readonly string[]) => ({

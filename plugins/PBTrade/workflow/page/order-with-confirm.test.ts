@@ -26,6 +26,7 @@ vi.mock('../../confirm-popups/page/open-confirmation', () => ({
 
 beforeEach(() => {
   there.clear();
+  compliance.check.mockReset();
   compliance.check.mockResolvedValue({ isCancelOrder: false, riskData: [] });
 });
 
@@ -59,6 +60,26 @@ test('what a list sells is held against compliance first, with what it comes to,
   expect(compliance.trace.mock.lastCall?.[0]).toMatchObject([{ serialNum: 'S21000' }, { serialNum: 'S31000' }]);
 
   compliance.check.mockResolvedValue({ isCancelOrder: true, riskData: [] });
+  await sell();
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
+test('who presses again while compliance is still asked about a sale sells once', async () => {
+  const send = vi.fn(async () => [{ errcode: 0, errmsg: '' }]);
+  const sell = () =>
+    orderWithConfirm({
+      ...{ caption: '减仓', config: {} as ConfirmationRequest['config'], title: '', send },
+      rows: [{ kid: '4', projectid: 1, market: '1', stkcode: '600000', bsflag: bsFlagConst.ZQMC, qty: 100, price: 10 }],
+      requestOf: (row) => ({ datas: [row] }),
+    });
+  let answer = (_result: object) => {};
+  compliance.check.mockReturnValueOnce(new Promise<object>((resolve) => (answer = resolve)));
+  const first = sell();
+  await vi.waitFor(() => expect(compliance.check).toHaveBeenCalledOnce());
+  await sell();
+  answer({ isCancelOrder: false, riskData: [] });
+  await first;
+  expect(send).toHaveBeenCalledOnce();
   await sell();
   expect(send).toHaveBeenCalledTimes(2);
 });

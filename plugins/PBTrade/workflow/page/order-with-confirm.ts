@@ -23,10 +23,21 @@ const host: RowOrderHost<RowOrders> = {
   follow: followOutcomes,
 };
 
+/** What the compliance service is asked about. Nothing is seen of that: who presses again would get two questions, and order twice. */
+const underCheck = new Set<unknown>();
+
 /** The compliance service is asked with what a row comes to, which the confirmation reckons anew. */
 async function checked(rows: readonly TradeRow[]): Promise<readonly TradeRow[] | undefined> {
+  const kids = rows.flatMap(({ kid }) => kid ?? []);
+  if (kids.some((kid) => underCheck.has(kid))) {
+    host.hint('上一次的合规检查尚未完成，本次未下达，请稍候');
+    return undefined;
+  }
   const orders = rows.map((row) => ({ ...row, money: row['money'] ?? worthOf(row) }));
-  const { isCancelOrder, riskData } = await orderHost.checkCompliance(orders);
+  for (const kid of kids) underCheck.add(kid);
+  const { isCancelOrder, riskData } = await orderHost.checkCompliance(orders).finally(() => {
+    for (const kid of kids) underCheck.delete(kid);
+  });
   if (isCancelOrder) return undefined;
   if (!riskData.length) return rows;
   const told = withCompliance(orders, riskData);
