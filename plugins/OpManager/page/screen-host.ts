@@ -1,5 +1,6 @@
-import { agCacheStore, CacheStore, firmToday, systemDict, User } from '@ob/renderer';
+import { agCacheStore, CacheStore, firmToday, MsgManager, systemDict, User } from '@ob/renderer';
 import { systemClock, type TradeRow, textOf } from '@ob/trade';
+import { createAtom } from 'mobx';
 import { opManagerApi } from './op-host';
 
 interface Listed {
@@ -7,13 +8,20 @@ interface Listed {
   readonly stkcode: string;
 }
 
+/** Accounts come and go while a page is open, and MobX keeps what its forms offer. */
+const accounts = createAtom('accounts');
+MsgManager.on(MsgManager.event.cacheAssetsUpdate, () => accounts.reportChanged());
+
 /** What the screens of records stand on. */
 export const screenHost = {
   clock: systemClock,
   ask: opManagerApi.ask,
   businessDate: firmToday,
   account: (projectid: unknown) => CacheStore.asset(projectid),
-  accounts: () => CacheStore.getAllAsset(),
+  accounts() {
+    accounts.reportObserved();
+    return CacheStore.getAllAsset();
+  },
   dict: (name: string, code: unknown) => systemDict.nameOf(name, textOf(code)),
   /** Options have a table of their own. */
   security: (of: Listed | '' | undefined) =>

@@ -1,7 +1,8 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { ADMIN_MENU } from '../../../base/core/common/vocabulary/menus';
 import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params';
+import { accountRight } from '../account-right';
 import { logInFirst, main, practice } from '../logged-in';
 import { press } from '../terminal';
 
@@ -59,6 +60,28 @@ test('a frozen account is freed, and trades', async () => {
   const terms = { bsflag: '0B', pricemode: '2', price: 10, qty: 100, amount: 0, more: {} };
   const line = { ...terms, projectid: 1007, market: '1', stkcode: '600001' };
   expect(practice.exchange.place([line], { uid: 100001, name: '周明远' })[0]!.errmsg).toBe('');
+});
+
+test('who asks what was done with an account is offered those that he has by now', async () => {
+  const menu = ADMIN_MENU.ACCOUNT_UNFREEZE;
+  await open(menu);
+  await page(menu).getByText('账户查询', { exact: true }).click();
+  const user = practice.staff.user(80012)!;
+  const { projects, products } = user;
+  onTestFinished(() => void Object.assign(user, { projects, products }));
+  const inCache = (what: string) =>
+    main.evaluate<string>(`import('@ob/renderer').then(({ agCacheStore, CacheStore }) => ${what})`);
+  const number = await inCache('String(CacheStore.asset(1060).exfundacct)');
+  const renew = () => inCache(`agCacheStore.getCacheConfigData(['@asset'], true).then(() => '')`);
+  await page(menu).getByRole('combobox', { name: '账户' }).fill(number);
+  const offered = main.getByRole('option').filter({ hasText: number });
+  await offered.waitFor();
+  expect(accountRight(user.uid, 1060).take()).toBe('');
+  await renew();
+  await offered.waitFor({ state: 'detached' });
+  Object.assign(user, { projects, products });
+  await renew();
+  await offered.waitFor();
 });
 
 test('an indicator is set for an organisation, and what the form does not show stays', async () => {

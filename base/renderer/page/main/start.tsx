@@ -98,7 +98,9 @@ followDaysWithoutTrade({
 });
 // the trading plugin looks after accounts that are given or taken, and the back office hasn't got it
 if (isBackOffice(env)) {
-  const renewAccounts = throttle(() => void cache.queryAccounts(), systemClock, 1000);
+  // forms and views that are open offer them
+  const tell = () => messages.emit(messages.event.cacheAssetsUpdate);
+  const renewAccounts = throttle(() => void cache.queryAccounts().then(tell), systemClock, 1000);
   messages.on<readonly TradeRow[]>(messages.event.dataChange, (rows) => {
     if (rows.some(({ funcid }) => funcid === PB_LBM.CACHE_ASSET)) renewAccounts();
   });
