@@ -205,6 +205,7 @@ test('a rebalancing that is sent again orders nothing that is under way already'
   // what a scheme is going to have is its account's, too
   const soon = '在途指令成交后即达到目标数量，无需再次下达';
   expect(ordered(instr('600001', ZQMR, 800, { schemeid: '9' }))[1]).toEqual([ZQMR, 0, soon]);
+  expect(ordered(instr('600001', ZQMR, 800, { schemeid: '9', matchqty: 800 }))[1]).toEqual([ZQMR, 0, '']);
   // it was bought, and the account's holdings don't tell so yet
   const bought = (directdate: number) => ordered(instr('600001', ZQMR, 800, { matchqty: 800, directdate }))[1];
   expect(bought(20270104)).toEqual([ZQMR, 0, '']);

@@ -21,12 +21,10 @@ import { overQuantityRemark, unitOf, unknownLimit } from './order-remarks';
 import { isSelling, type Side } from './sides';
 import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
 import {
-  NO_SCHEME,
   nothingUnderWay,
   OFF_TARGET_SOON,
   ON_TARGET,
   ON_TARGET_SOON,
-  schemeOf,
   type UnderWay,
   underWayBy,
   untoldIn,
@@ -122,7 +120,7 @@ function underWayOf({ cache, input }: OrderForm): ReadonlyMap<string, UnderWay> 
     instr[F.FN_STKCODE] === input.stkcode && textOf(instr[F.FN_MARKET]) === input.market
       ? textOf(instr[F.FN_PROJECTID])
       : undefined;
-  return underWayBy(cache, keyOf, (instr) => schemeOf(instr) === NO_SCHEME);
+  return underWayBy(cache, keyOf);
 }
 
 /**

@@ -341,6 +341,8 @@ describe('rows', () => {
     expect(rulesWith({ placedInstrs }).common.calcOrderData(input)[0]!.remark).toMatch('交易所单笔上限');
     // bought by now, in full
     expect(row(1950, { matchqty: 700 })).toEqual(['0B', 0, '已达到目标数量，无需下达']);
+    // for a scheme, which is a part of the account
+    expect(row(1950, { matchqty: 700, schemeid: 9 })).toEqual(['0B', 0, '已达到目标数量，无需下达']);
     // taken back from the market, and left to whoever chases it
     expect(row(2000, { orderqty: 0 })).toEqual(['0B', 700, '']);
     // sold out, and without a record of that

@@ -49,7 +49,6 @@ const tradesHoldings = new Set<unknown>([
 export function underWayBy(
   cache: Pick<RulesCache, 'placedInstrs' | 'today'>,
   keyOf: (instr: TradeRow) => string | undefined,
-  isOfHolding: (instr: TradeRow) => boolean = () => true,
 ): ReadonlyMap<string, UnderWay> {
   const underWay = new Map<string, UnderWay>();
   const today = cache.today?.() ?? '';
@@ -60,7 +59,7 @@ export function underWayBy(
     if (key === undefined) continue;
     const matched = numberOf(instr[F.FN_MATCHQTY]) || 0;
     const as = traded[bsflag];
-    const done = matched > 0 && as && isOfHolding(instr) && isOfToday(instr) ? matched : 0;
+    const done = matched > 0 && as && isOfToday(instr) ? matched : 0;
     const isOver = isInstrFinalState(instr);
     if (isOver && !done) continue;
     // orders that were taken back one by one come again only when somebody chases them
@@ -98,13 +97,9 @@ export const schemeOf = (row: TradeRow): string => textOf(row[F.FN_SCHEMEID]) ||
 export const partOf = (row: TradeRow, scheme = schemeOf(row)): string =>
   [textOf(row[F.FN_PROJECTID]), scheme, getStkid(row)].join('_');
 
-/** Of whole accounts, by the same keys. */
+/** Of whole accounts, by the same keys: their holdings count what their schemes have traded, too. */
 export const wholeUnderWay = (cache: Pick<RulesCache, 'placedInstrs' | 'today'>): ReadonlyMap<string, UnderWay> =>
-  underWayBy(
-    cache,
-    (instr) => partOf(instr, NO_SCHEME),
-    (instr) => schemeOf(instr) === NO_SCHEME,
-  );
+  underWayBy(cache, (instr) => partOf(instr, NO_SCHEME));
 
 /**
  * Holdings that can be brought to their targets: what is under way, or not told yet, would be ordered twice. None of an account
