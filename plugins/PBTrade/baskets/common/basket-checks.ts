@@ -50,7 +50,7 @@ export function basketFault(preview: BasketPreview): InputResult {
   const warnings = [
     lacking && `${lacking}个账户可用资金不足，部分证券可能被拒绝`,
     unknown && `${unknown}个账户今日记录不全，可用资金未知`,
-    astray && `${astray}只证券另有反向的在途指令，成交后将偏离目标`,
+    astray && `${astray}只证券另有在途指令，成交后将偏离目标`,
     keptBack(preview),
   ];
   const isDoubtful = lacking + unknown > 0;

@@ -194,6 +194,11 @@ test('what stands in the preview of 300 shares for 20 accounts goes out, one req
   expect(new Set(preview.chosen.map(({ stkcode }) => stkcode))).toEqual(new Set(['600001']));
   expect(preview.chosen[0]).toMatchObject({ remark: '未下达：公司黑名单', instrqty: 900 });
   expect(preview.rows[0]).toMatchObject({ remark: '已下达', instrqty: 200 });
+  // who leaves the rest to an algorithm still sees at which price this went out
+  Object.assign(order, { algorithm: { selectStore: { priceMode: PriceMode.ANY_PRICE } } });
+  preview.refresh();
+  expect(preview.rows[0]).toMatchObject({ pricemode: chosen[0]!['pricemode'], instrprice: chosen[0]!['instrprice'] });
+  expect(preview.chosen[0]).toMatchObject({ pricemode: PriceMode.ANY_PRICE });
   await fill({ stock: basket('1', '1002') });
   expect(preview.sent).toBe(0);
 });

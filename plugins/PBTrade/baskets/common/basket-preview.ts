@@ -537,13 +537,13 @@ export class BasketPreview {
     const told = (fate && gone[fate.state]) ?? '';
     const fault = told || faultOf(judged, typed.price !== undefined) || barred();
     const left = fault || exclusionOf(this.filter, judged);
-    if (told) for (const field of ordered) row[field] = fate!.row[field];
     row['isSent'] = told !== '';
     row['isHasError'] = fault !== '';
     row[F.FN_REMARK] = left || (fate?.reason && `未下达：${fate.reason}`) || row[F.FN_BASKET_CALCREMARK];
     row[F.FN_EX_INSTR_CHECKED] = !fault && (typed.isTicked ?? !left);
     // whom it is left to may pay what he likes: the price was good for reckoning alone
     if (isAtAnyPrice(algorithm)) Object.assign(row, { [F.FN_PRICEMODE]: PriceMode.ANY_PRICE, [F.FN_PRICETYPE]: '' });
+    if (told) for (const field of ordered) row[field] = fate!.row[field];
   }
 
   // What the user does with them
