@@ -511,9 +511,11 @@ export class FastOrder extends OrderModel {
     if (asked !== this.asked) return;
     const { isDue } = this.counting;
     this.counting = { isAsked: false, isDue: false };
+    if (answers.every((answer) => answer !== undefined)) {
+      const counted = questions.map(({ bsflag }, at) => [bsflag, answers[at]!.fault ? 0 : answers[at]!.amount]);
+      tell(Object.fromEntries(counted), answers.find(({ fault }) => fault)?.fault);
+    }
+    // after that: it forgets what was told of another security, which may have been chosen while nobody looked
     if (isDue) void this.count();
-    if (answers.some((answer) => !answer)) return;
-    const counted = questions.map(({ bsflag }, at) => [bsflag, answers[at]!.fault ? 0 : answers[at]!.amount]);
-    tell(Object.fromEntries(counted), answers.find((answer) => answer?.fault)?.fault);
   }
 }

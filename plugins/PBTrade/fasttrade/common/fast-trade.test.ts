@@ -858,6 +858,21 @@ describe('what a counter says', () => {
     expect(countMost.mock.lastCall?.[0]).toMatchObject({ price: 10.2 });
   });
 
+  test('of one security is no quantity for another that was chosen while nobody looked', async () => {
+    const answers: ((told: { amount: number; fault: string }) => void)[] = [];
+    countMost.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+    const { trade, watching } = open({}, accountBusiFlag.credit);
+    await pick(trade);
+    quotes.fire(quoteOf());
+    await settle();
+    trade.now.form.set({ price: '10.1' });
+    watching.dispose();
+    trade.now.form.set({ stock: star, price: '10.1' });
+    for (const answer of answers.splice(0)) answer({ amount: 900, fault: '' });
+    await settle();
+    expect([trade.now.isCounting, trade.now.most]).toEqual([true, 0]);
+  });
+
   test('last counts, whichever answer comes last', async () => {
     const answers: ((money: number | null) => void)[] = [];
     queryMoney.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
