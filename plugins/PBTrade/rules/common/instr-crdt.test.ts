@@ -315,13 +315,16 @@ test.each([
   ['and at one that doesn’t', { stkholdqty: 1500 }, [0, 500, 1000]],
   ['while collateral has left, too', { stkholdqty: 1300, buyqty: 500 }, [200, 700, 800]],
 ])('what was bought on financing isn’t bought once more to reach a target: %s', (_when, more, expected) => {
-  const { RZMR } = bsFlagConst;
-  const bought = { ...{ projectid: 1, market: '1', stkcode: '600000', bsflag: RZMR }, instrqty: 500, matchqty: 500 };
+  const { RZMR, BONDB, SPGJMR } = bsFlagConst;
+  const bought = { ...{ projectid: 1, market: '1', stkcode: '600000' }, instrqty: 500, matchqty: 500 };
   const holdings = [{ ...world.holdings[0]!, baseqty: 1000, t0stkavl: 1000, ...more }];
-  const { rules } = testRules({ ...world, holdings, cache: creditCache({ instrs: [bought] }) });
-  const rebalance = (num: number) =>
-    rules.crdt.calcOrderData(order({ opType: 'MarginTransfer', bsflag: RZMR, num }))[0]!.qty;
-  expect([1500, 2000, 500].map(rebalance)).toEqual(expected);
+  // nor what was bought as a bond, or after hours
+  for (const bsflag of [RZMR, BONDB, SPGJMR]) {
+    const { rules } = testRules({ ...world, holdings, cache: creditCache({ instrs: [{ ...bought, bsflag }] }) });
+    const rebalance = (num: number) =>
+      rules.crdt.calcOrderData(order({ opType: 'MarginTransfer', bsflag: RZMR, num }))[0]!.qty;
+    expect([1500, 2000, 500].map(rebalance)).toEqual(expected);
+  }
 });
 
 test('who has chosen the other kind of positions reads where his debt is', () => {

@@ -23,24 +23,21 @@ export interface UnderWay {
   /** How many shares they have bought today, and sold. */
   readonly came: number;
   readonly went: number;
-  /** The same with borrowed money, and to repay it. */
-  readonly financed: number;
-  readonly repaid: number;
+  /** The same of bonds, of shares after hours, and of those bought with borrowed money, or sold to repay it. */
+  readonly gained: number;
+  readonly lost: number;
 }
-export const nothingUnderWay: UnderWay = { bought: 0, sold: 0, came: 0, went: 0, financed: 0, repaid: 0 };
+export const nothingUnderWay: UnderWay = { bought: 0, sold: 0, came: 0, went: 0, gained: 0, lost: 0 };
 export const ON_TARGET = '已达到目标数量，无需下达';
 export const ON_TARGET_SOON = '在途指令成交后即达到目标数量，无需再次下达';
 export const OFF_TARGET_SOON = '在途指令成交后将偏离目标数量，请先核对';
 
-/** Where trades of these are counted. */
-const traded: Readonly<Record<string, 'came' | 'went' | 'financed' | 'repaid'>> = {
-  ...{ [bsFlagConst.ZQMR]: 'came', [bsFlagConst.ZQMC]: 'went' },
-  ...{ [bsFlagConst.RZMR]: 'financed', [bsFlagConst.MQHK]: 'repaid' },
+const { ZQMR, ZQMC, BONDB, BONDS, SPGJMR, SPGJMC, RZMR, MQHK } = bsFlagConst;
+/** What changes a holding, and where its trades are counted. */
+const traded: Readonly<Record<string, 'came' | 'went' | 'gained' | 'lost'>> = {
+  ...{ [ZQMR]: 'came', [BONDB]: 'gained', [SPGJMR]: 'gained', [RZMR]: 'gained' },
+  ...{ [ZQMC]: 'went', [BONDS]: 'lost', [SPGJMC]: 'lost', [MQHK]: 'lost' },
 };
-const tradesHoldings = new Set<unknown>([
-  ...[bsFlagConst.ZQMR, bsFlagConst.ZQMC, bsFlagConst.BONDB, bsFlagConst.BONDS, bsFlagConst.SPGJMR],
-  ...[bsFlagConst.SPGJMC, bsFlagConst.RZMR, bsFlagConst.MQHK],
-]);
 
 /**
  * By what `keyOf` says of an instruction; those for which it says nothing aren't meant. A terminal that stays open over night
@@ -55,11 +52,11 @@ export function underWayBy(
   const isOfToday = ({ [F.FN_DIRECTDATE]: day }: TradeRow) => !today || !day || textOf(day) === today;
   for (const instr of cache.placedInstrs()) {
     const bsflag = textOf(instr[F.FN_BSFLAG]);
-    const key = tradesHoldings.has(bsflag) ? keyOf(instr) : undefined;
-    if (key === undefined) continue;
-    const matched = numberOf(instr[F.FN_MATCHQTY]) || 0;
     const as = traded[bsflag];
-    const done = matched > 0 && as && isOfToday(instr) ? matched : 0;
+    const key = as && keyOf(instr);
+    if (!as || key === undefined) continue;
+    const matched = numberOf(instr[F.FN_MATCHQTY]) || 0;
+    const done = matched > 0 && isOfToday(instr) ? matched : 0;
     const isOver = isInstrFinalState(instr);
     if (isOver && !done) continue;
     // orders that were taken back one by one come again only when somebody chases them
@@ -69,7 +66,7 @@ export function underWayBy(
     const known = underWay.get(key) ?? nothingUnderWay;
     const isSale = businessProps[bsflag]?.opType === opTypeConst.Sale;
     const more = isSale ? { sold: add(known.sold, open) } : { bought: add(known.bought, open) };
-    underWay.set(key, { ...known, ...more, ...(as && { [as]: add(known[as], done) }) });
+    underWay.set(key, { ...known, ...more, [as]: add(known[as], done) });
   }
   return underWay;
 }
@@ -79,14 +76,14 @@ export function underWayBy(
  * record says how much of the day's trades is in it.
  */
 export function untoldIn(cache: Pick<RulesCache, 'holdingsOf'>, row: TradeRow, underWay: UnderWay): number {
-  const { came, went, financed, repaid } = underWay;
+  const { came, went, gained, lost } = underWay;
   // baskets ask for thousands, of which few were traded today
-  if (!came && !went && !financed && !repaid) return 0;
+  if (!came && !went && !gained && !lost) return 0;
   const { buyqty, saleqty, grown } = tradedToday(cache, row);
   const missing = (matched: number, told: number) => Math.max(0, sub(matched, told));
-  if (!financed && !repaid) return sub(missing(came, buyqty), missing(went, saleqty));
+  if (!gained && !lost) return sub(missing(came, buyqty), missing(went, saleqty));
   // firms may not count these as bought and sold: what has become of the holding since the morning has them in any case
-  const [all, gone] = [add(came, financed), add(went, repaid)];
+  const [all, gone] = [add(came, gained), add(went, lost)];
   const untold = sub(all, gone, grown);
   return untold > 0 ? Math.min(untold, missing(all, buyqty)) : -Math.min(-untold, missing(gone, saleqty));
 }
