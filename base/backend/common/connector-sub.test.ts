@@ -569,6 +569,11 @@ it('asks for the records again as soon as a site speaks that was silent before t
   };
   await fallSilent();
   expect([loads(), status.records]).toEqual([1, 'loading']);
+  // one that is busy with these gets no more of them each time
+  await fallSilent();
+  expect(loads()).toBe(0);
+  await clock.advanceAsync(35_000);
+  expect(loads()).toBe(1);
   complete(1001);
   await fallSilent();
   expect(loads()).toBe(0);

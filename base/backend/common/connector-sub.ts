@@ -308,8 +308,9 @@ export class CheckConnectorSubStatus implements Disposable {
     const isBack = isThere && !this.hasLine;
     this.hasLine = isThere;
     if (!isThere) {
-      // what a silent site had to say may be lost, though its line stays
-      this.hasLostAll ||= this.isComing;
+      // what a silent site had to say may be lost, though its line stays. It may also be busy with the load: it gets one more at once,
+      // and others only when nothing comes
+      this.hasLostAll ||= this.isComing && this.asked.length < 2;
       this.mayMiss();
       this.lostAt = this.host.clock.passed();
       this.losePart();
