@@ -273,6 +273,18 @@ describe('a security is refused with the words for its reason', () => {
   });
 });
 
+test.each([
+  ['600000', bsFlagConst.ZQMC],
+  ['110001', bsFlagConst.BONDS],
+])('what a rebalancing on financing sells of %s has the flag of any other sale of it', (stkcode, expected) => {
+  const holdings = [{ projectid: 1, market: '1', stkcode, t0stkavl: 300, stkholdqty: 300 }];
+  const { rules } = testRules({ ...world, holdings });
+  const [row] = rules.crdt.calcOrderData(
+    order({ stkcode, opType: 'MarginTransfer', bsflag: bsFlagConst.RZMR, num: 100 }),
+  );
+  expect([row!.qty, row!.bsflag, row!.remark]).toEqual([200, expected, '']);
+});
+
 test('the rows tell of the pool, and of accounts that may not', () => {
   const strict = new CreditAccount({ projectid: 9 }, money);
   const accounts = [credit, strict];

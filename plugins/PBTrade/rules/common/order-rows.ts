@@ -3,6 +3,7 @@ import {
   bsFlagConst,
   PBDicts as F,
   isBlankValue,
+  isBondStkType,
   marketType,
   numberOf,
   numTypeConst,
@@ -40,6 +41,12 @@ const counterparts: Readonly<Record<string, string>> = {
   [bsFlagConst.BONDB]: bsFlagConst.BONDS,
   [bsFlagConst.SPGJMR]: bsFlagConst.SPGJMC,
 };
+
+/** Purchases on financing have one flag for bonds and shares, sales have two. */
+function sellingFlag({ input, security }: OrderForm): string {
+  const isBond = isBondStkType(security?.stktype ?? '');
+  return counterparts[input.bsflag ?? ''] ?? (isBond ? bsFlagConst.BONDS : bsFlagConst.ZQMC);
+}
 
 /** A sale that repays a loan isn't among them: it has to bring enough at any price. */
 const sellsForMoney = new Set<unknown>([opTypeConst.Sale, opTypeConst.MarginSale]);
@@ -152,7 +159,7 @@ function rebalanced(
   const [missing, most] = [Math.max(0, Math.abs(target - held) - open), side.quantity(form, asset)];
   // what is beyond the account is cut below, and told
   const qty = missing > most ? missing : side.whole(form, missing, most);
-  const bsflag = isBuy ? (input.bsflag ?? '') : (counterparts[input.bsflag ?? ''] ?? bsFlagConst.ZQMC);
+  const bsflag = isBuy ? (input.bsflag ?? '') : sellingFlag(form);
   const row = rowOf(form, asset, { side, opType, bsflag, wanted: { num, qty, isTyped: false } });
   if (target !== held && !qty && open) row.remark = leaving ? OFF_TARGET_SOON : ON_TARGET_SOON;
   else if (target === held && (underWay.bought || underWay.sold)) row.remark = OFF_TARGET_SOON;
