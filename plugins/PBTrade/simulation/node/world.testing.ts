@@ -200,7 +200,11 @@ if (process.env['BREAK']) lieAboutOrders(process.env['BREAK']);
 export function simulate(
   name: string,
   live: (world: World) => Promise<readonly string[]>,
-  { days = 3, patience, ...parts }: Parameters<typeof openWorld>[2] & { days?: number; patience?: number } = {},
+  {
+    days = 3,
+    patience = 60_000,
+    ...parts
+  }: Parameters<typeof openWorld>[2] & { days?: number; patience?: number } = {},
 ): void {
   const seeds = Array.from({ length: (last ?? days) - first + 1 }, (_, at) => first + at);
   const run = async (seed: number) => {
