@@ -1,5 +1,4 @@
 import {
-  Deci,
   PBDicts as F,
   hedgeRulesPriority,
   hedgeRulesStkUnit,
@@ -9,6 +8,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { isWhole } from '../../confirm-popups/common/price-fault';
 import { costRemark, unknownLimit } from '../../rules/common/order-remarks';
 import { unknownHoldings } from '../../rules/common/order-rows';
 import type { HedgeHost, HedgeOrder } from './hedge-order';
@@ -43,8 +43,7 @@ function futuresFault(
   const [row] = futuresRows;
   const { priceMode, price, numType } = values;
   const tick = numberOf(order.security?.priceunit) || 0;
-  const isOnTick = !tick || Number.isInteger(new Deci(numberOf(price)).div(tick).round(8).toNumber());
-  if (priceMode !== PriceMode.MARKET_PRICE && !isOnTick) {
+  if (priceMode !== PriceMode.MARKET_PRICE && !isWhole(numberOf(price), tick)) {
     return { field: 'price', text: `请输入正确的价格（变动单位为${tick}）` };
   }
   if (!row) return { field: 'stock', text: '请输入正确合约' };
