@@ -39,6 +39,13 @@ export function getAvailableQuantity(cache: Pick<TradeCache, 'holding'>, input: 
   return isToFixed ? calcMinUtil(available, unit) : available;
 }
 
+/**
+ * Where the exchange counts single shares from a minimum on, it takes no sale of less, unless nothing stays behind. Of bonds it takes
+ * any quantity.
+ */
+export const leastSale = (security: Pick<Security, 'buyunit' | 'minbuyqty'> | undefined): number =>
+  (security?.buyunit === 1 && security.minbuyqty) || 0;
+
 /** Which of its balances an account buys securities with. On credit it is less than what it has; Hong Kong is paid two days later. */
 export function balanceForBuying(asset: Pick<Account, 'isCreditAsset'>, market = ''): string {
   if (isHKMarket(market)) return PBDicts.FN_T2INSASSETAVL;

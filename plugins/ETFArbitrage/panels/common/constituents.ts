@@ -9,6 +9,7 @@ import {
   isHKMarket,
   isSuspended,
   lastPrice,
+  leastSale,
   mul,
   numberOf,
   replaceflagConst,
@@ -177,14 +178,9 @@ function wholeLots(qty: number, stock: Stock | undefined): number {
   return Math.max(stock?.minbuyqty ?? 0, Math.ceil(div(qty, unit)) * unit);
 }
 
-/**
- * Where the exchange counts single shares from a minimum on, it takes no sale of less, unless nothing stays behind: what had to be
- * bought beyond the basket is sold with it. Of bonds it takes any quantity.
- */
+/** No less than the exchange takes: what had to be bought beyond the basket is sold with it. */
 function enoughToSell(qty: number, sellable: number, stock: Stock | undefined): number {
-  const { buyunit, minbuyqty = 0 } = stock ?? {};
-  const isTooFew = buyunit === 1 && qty > 0 && qty < minbuyqty && qty < sellable;
-  return isTooFew ? Math.min(sellable, minbuyqty) : qty;
+  return qty > 0 && qty < sellable ? Math.max(qty, Math.min(sellable, leastSale(stock))) : qty;
 }
 
 /** The issuer says how much, or by what part more than the price. */

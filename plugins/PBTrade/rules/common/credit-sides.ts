@@ -16,6 +16,7 @@ import {
   isBondStkType,
   isZCZShMarkPriceStkType,
   lastPrice,
+  leastSale,
   moneyForBuying,
   mul,
   numberOf,
@@ -154,9 +155,9 @@ function owedElsewhere(form: OrderForm, asset: Account): string {
   return `应还在${captionText(Dict.cashType, other)}下，请切换头寸`;
 }
 
-/** The exchange takes no purchase of less, nor a sale where it counts single shares: these are owed on the STAR market. */
+/** The exchange takes no order for less: single shares are owed on the STAR market. */
 export const leastReturn = (security: Pick<Security, 'buyunit' | 'minbuyqty'> | undefined, isBuy: boolean): number =>
-  ((isBuy || security?.buyunit === 1) && security?.minbuyqty) || 0;
+  isBuy ? security?.minbuyqty || 0 : leastSale(security);
 
 /**
  * What gives back is told of all accounts at once, by `returnsOf`. An account has a limit of its own beside its debts, and an

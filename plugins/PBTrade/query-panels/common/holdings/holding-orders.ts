@@ -7,6 +7,7 @@ import {
   getOddShare,
   HoldingOperationType,
   isBondStkType,
+  leastSale,
   marketType,
   numberOf,
   numTypeConst,
@@ -91,14 +92,12 @@ export function orderedQty(cache: RulesCache, row: TradeRow): number {
 
 /** In few words: it stands in a narrow column. */
 export function quantityRemark(cache: RulesCache, row: TradeRow): string {
-  const ordered = orderedQty(cache, row);
-  const { buyunit, minbuyqty = 0 } = cache.stock(textOf(row['market']), textOf(row['stkcode'])) ?? {};
-  // where single shares are sold, there is a least quantity for who keeps some; bonds have none
-  const isTooFew = buyunit === 1 && ordered > 0 && ordered < minbuyqty && ordered < numberOf(row['t0stkavl']);
-  if (isTooFew && row['opType'] === opTypeConst.Sale) return `少于最小数量${minbuyqty}`;
+  const [ordered, stkcode] = [orderedQty(cache, row), textOf(row['stkcode'])];
+  const security = cache.stock(textOf(row['market']), stkcode);
+  const least = row['opType'] === opTypeConst.Sale ? leastSale(security) : 0;
+  if (ordered > 0 && ordered < least && ordered < numberOf(row['t0stkavl'])) return `少于最小数量${least}`;
   // of bonds the exchange takes any quantity at once; brought to a target they have the flags of shares
-  const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
-  const isCapped = !isBondStkType(cache.stock(market, stkcode)?.stktype ?? '', stkcode);
+  const isCapped = !isBondStkType(security?.stktype ?? '', stkcode);
   if (ordered === numberOf(row['qty'])) return isCapped ? orderQtyRemark(cache, row as OrderRow) : '';
   return ordered ? `按 ${ordered} 下达` : '不足一个单位';
 }
