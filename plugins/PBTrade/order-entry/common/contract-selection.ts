@@ -21,6 +21,7 @@ import {
   type RowHost,
   type SourceTarget,
   storeEvent,
+  Throttler,
   type TradeRow,
   textOf,
   throttle,
@@ -76,9 +77,7 @@ export class CreditContractSelectStore implements ListSource {
   /** Counts the questions; and which of them has told an account's. */
   private asked = 0;
   private readonly toldBy = new Map<string, number>();
-  private asking: Promise<string> | undefined;
-  /** What has to be asked once that has been answered. */
-  private next: Promise<string> | undefined;
+  private questions = new Throttler();
   private chosenType = '';
 
   constructor(
@@ -200,19 +199,8 @@ export class CreditContractSelectStore implements ListSource {
    * one never would be. Those of other accounts don't wait for that.
    */
   private query(isOther = false): Promise<string> {
-    if (!this.asking || isOther) {
-      const asking = this.ask().finally(() => {
-        if (this.asking === asking) this.asking = undefined;
-      });
-      this.asking = asking;
-      return asking;
-    }
-    const again = () => {
-      this.next = undefined;
-      return this.query();
-    };
-    this.next ??= this.asking.then(again, again);
-    return this.next;
+    if (isOther) this.questions = new Throttler();
+    return this.questions.queue(() => this.ask());
   }
 
   private async ask(): Promise<string> {
