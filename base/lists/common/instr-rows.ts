@@ -73,11 +73,16 @@ export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {
     [F.FN_EX_CURRENT_PROCESSOR]: (row: TradeRow) => getCurrentProcessor(getFlowPoint(row), row),
     [F.FN_EX_PREVIOUS_PROCESSOR]: (row: TradeRow) => getPreProcessor(getFlowPoint(row), row),
     [F.FN_SCHEMENAME]: (row: TradeRow) => row[F.FN_SCHEMENAME] || '无组合',
-    // the fund that a conversion ends in: pushes have other names for it than answers
-    [F.FN_EXCHANGECODE]: (row: TradeRow) => row[F.FN_EXCHANGECODE] || row[F.FN_OTHERSTKCODE],
-    [F.FN_EXCHANGENAME]: (row: TradeRow) => row[F.FN_EXCHANGENAME] || row[F.FN_OTHERSTKNAME],
+    [F.FN_EXCHANGECODE]: (row: TradeRow) => fundAfter(row).code,
+    [F.FN_EXCHANGENAME]: (row: TradeRow) => fundAfter(row).name,
   };
 }
+
+/** The fund that a conversion ends in. Pushes have other names for it than answers. */
+export const fundAfter = (row: TradeRow) => ({
+  code: row[F.FN_EXCHANGECODE] || row[F.FN_OTHERSTKCODE],
+  name: row[F.FN_EXCHANGENAME] || row[F.FN_OTHERSTKNAME],
+});
 
 /**
  * What was paid for a piece. Amounts of futures and options are those of what their contracts stand for, and repos have a

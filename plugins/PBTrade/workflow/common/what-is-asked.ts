@@ -7,6 +7,7 @@ import {
   formatMoneyDefault,
   formatPercent,
   formatQty,
+  fundAfter,
   getBsflagName,
   isHedge,
   notOrdered,
@@ -35,11 +36,10 @@ export function askedBefore(row: TradeRow): string {
 /** 证券买入, or 撤单：证券买入: who takes an order back must not read that he places it. */
 export const askedText = (row: TradeRow): string => askedBefore(row) + getBsflagName(row, 'instr');
 
-/** " → 稳健债券 000688": the fund that a conversion ends in. Pushes have other names for it than answers. */
+/** " → 稳健债券 000688": the fund that a conversion ends in. */
 export function becomes(row: TradeRow): string {
-  const code = textOf(row[F.FN_EXCHANGECODE] || row[F.FN_OTHERSTKCODE]);
-  const name = textOf(row[F.FN_EXCHANGENAME] || row[F.FN_OTHERSTKNAME]);
-  return row[F.FN_BSFLAG] === bsFlagConst.JJZH && code ? ` → ${name} ${code}` : '';
+  const { code, name } = fundAfter(row);
+  return row[F.FN_BSFLAG] === bsFlagConst.JJZH && code ? ` → ${textOf(name)} ${textOf(code)}` : '';
 }
 
 /** 执行整个组合指令, or 撤单：整个组合指令. */
