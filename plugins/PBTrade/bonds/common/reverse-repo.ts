@@ -27,8 +27,6 @@ import { REPO_FACE } from '../../rules/common/order-money';
 // strategies, one for each account, and goes by its own clock.
 
 export const BSFLAG = bsFlagConst.NHG;
-/** Until then they are traded. */
-export const REPO_CLOSE = '153000';
 
 /** One of the exchanges' repos. */
 export interface Repo extends Pick<Security, 'market' | 'stkcode' | 'buyunit'> {

@@ -19,7 +19,8 @@ import { algoSelection } from '../../algorithms/page/algo-selections';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';
-import { BSFLAG, REPO_CLOSE, type Repo, ReverseRepoStore } from '../common/reverse-repo';
+import { BONDS_CLOSE } from '../../services/common/own-hours';
+import { BSFLAG, type Repo, ReverseRepoStore } from '../common/reverse-repo';
 import { OrdersOfToday } from '../common/reverse-repo-orders';
 import { signReverseRepo } from './reverse-repo-signing';
 
@@ -93,4 +94,4 @@ export const ordersOfToday = new OrdersOfToday({ today: firmToday, query: () => 
 export const tellOrders = () => tradeCacheStore.emit(storeEvent.ReverseRepoOrderChange);
 
 /** Algorithms work until the exchanges close their repos. */
-export const spanFrom = (begin: string) => [begin, REPO_CLOSE] as const;
+export const spanFrom = (begin: string) => [begin, BONDS_CLOSE] as const;

@@ -7,9 +7,11 @@ const hongKong: Hours = [
   [93000, 120000],
   [130000, 160000],
 ];
+/** Until then bonds and their repos are traded. */
+export const BONDS_CLOSE = '153000';
 const bonds: Hours = [
   [93000, 113000],
-  [130000, 153000],
+  [130000, Number(BONDS_CLOSE)],
 ];
 
 /** The firm tells the hours of shares on the mainland alone: others are traded while those rest. */
