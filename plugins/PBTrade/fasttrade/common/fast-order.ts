@@ -26,7 +26,7 @@ import type { OrderSide, OrderValues } from '../../order-entry/common/order-busi
 import { OrderModel, SAME } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import type { MaxOrder } from '../../rules/common/counter-queries';
-import { leastReturn } from '../../rules/common/credit-sides';
+import { orderedFor } from '../../rules/common/credit-sides';
 import type { OrderRow } from '../../rules/common/order-form';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
 import { businessOf, FINANCED_AND_OWN, financedPart, isReturn, offersKind, type Side } from './fast-business';
@@ -265,7 +265,7 @@ export class FastOrder extends OrderModel {
       const most = counted ? add(0, ...Object.values(counted)) : 0;
       // counters tell what can be paid for, not what is owed
       if (!isReturn(this) || numAvail < 0) return most;
-      return Math.min(most, numAvail && Math.max(numAvail, leastReturn(this.security, this.at === 'Buy')));
+      return Math.min(most, orderedFor(numAvail, this.security, this.at === 'Buy'));
     }
     const most = Math.max(0, numAvail);
     const money = this.at === 'Buy' ? this.fastHost.counterMoney() : undefined;

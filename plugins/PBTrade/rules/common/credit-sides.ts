@@ -155,9 +155,14 @@ function owedElsewhere(form: OrderForm, asset: Account): string {
   return `应还在${captionText(Dict.cashType, other)}下，请切换头寸`;
 }
 
-/** The exchange takes no order for less: single shares are owed on the STAR market. */
-export const leastReturn = (security: Pick<Security, 'buyunit' | 'minbuyqty'> | undefined, isBuy: boolean): number =>
-  isBuy ? security?.minbuyqty || 0 : leastSale(security);
+/** What is ordered for so much that is owed. Single shares are on the STAR market, and the exchange takes no order for so few. */
+export function orderedFor(
+  due: number,
+  security: Pick<Security, 'buyunit' | 'minbuyqty'> | undefined,
+  isBuy: boolean,
+): number {
+  return due && Math.max(due, isBuy ? security?.minbuyqty || 0 : leastSale(security));
+}
 
 /**
  * What gives back is told of all accounts at once, by `returnsOf`. An account has a limit of its own beside its debts, and an
@@ -169,14 +174,11 @@ function givingBack(
   key: 'overBuyNum' | 'overSaleNum',
 ): Side {
   const owed = (form: OrderForm, asset: Account) => returnsOf(form, [asset]).value;
-  const least = ({ security }: OrderForm) => leastReturn(security, key === 'overBuyNum');
   return {
     label: '应还',
     isSummed: true,
-    quantity(form, asset) {
-      const due = owed(form, asset);
-      return Math.min(due && Math.max(due, least(form)), mostOf(form, asset));
-    },
+    quantity: (form, asset) =>
+      Math.min(orderedFor(owed(form, asset), form.security, key === 'overBuyNum'), mostOf(form, asset)),
     amount: (form, asset) => mul(owed(form, asset), returnPrice(form)),
     ...{ ofMoney, whole, money },
     over(most, isCut, form, asset) {
