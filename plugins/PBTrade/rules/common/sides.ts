@@ -7,6 +7,7 @@ import {
   Deci,
   PBDicts as F,
   getOddShare,
+  leastSale,
   moneyForBuying,
   mul,
   numberOf,
@@ -88,12 +89,10 @@ export function selling({ price: priced = typedPrice, rate }: SideOptions = {}):
   };
 }
 
-/**
- * Where the exchange counts single shares from a minimum on, it wants that of sales, too, unless nothing stays behind. Of bonds it
- * takes any quantity.
- */
+/** What of a quantity the exchange takes as a sale. */
 export function soldPart(qty: number, available: number, { unit = 0, minimum = 0 }): number {
-  return unit === 1 && qty < minimum && qty < available ? 0 : getOddShare(qty, available, unit || undefined);
+  const least = leastSale({ buyunit: unit, minbuyqty: minimum });
+  return least && qty < least && qty < available ? 0 : getOddShare(qty, available, unit || undefined);
 }
 
 /** What the account can sell of the form's security. */
