@@ -110,7 +110,7 @@ export class AccountLoads {
 
   /**
    * What doesn't come is asked for again: before the next morning nobody else would, and the account could trade nothing that
-   * hangs on it. Who waits for the load waits for the first answer alone.
+   * hangs on it, or by what held before. Who waits for the load waits for the first answer alone.
    */
   private async insist(load: (isLate: boolean) => Promise<boolean>): Promise<void> {
     const again = async () => {
@@ -129,10 +129,10 @@ export class AccountLoads {
     if (funcid === PB_LBM.CACHE_STKHOLDER) return this.loadShareholders();
     const account = cache.asset(projectid);
     if (!account) return;
-    if (funcid === PB_LBM.QUERY_TARGET_STOCK_RATE_INFO) return this.loadCreditRates(account);
-    if (funcid === PB_LBM.QUERY_TARGET_STOCK_INFO) return this.loadTargets(account, true);
-    if (funcid === PB_LBM.QUERY_CLTRL_INFO) return this.loadCollateral(account, true);
-    if (funcid === PB_LBM.QUERY_FUTURES_MARGIN) return this.loadMargins(account);
+    if (funcid === PB_LBM.QUERY_TARGET_STOCK_RATE_INFO) return this.insist(() => this.loadCreditRates(account));
+    if (funcid === PB_LBM.QUERY_TARGET_STOCK_INFO) return this.insist(() => this.loadTargets(account, true));
+    if (funcid === PB_LBM.QUERY_CLTRL_INFO) return this.insist(() => this.loadCollateral(account, true));
+    if (funcid === PB_LBM.QUERY_FUTURES_MARGIN) return this.insist(() => this.loadMargins(account));
   }
 
   /** Both lists of a credit account once more. False when one of them didn't come: the old one holds. */
@@ -215,9 +215,12 @@ export class AccountLoads {
     return rows !== undefined;
   }
 
-  async loadShareholders(): Promise<void> {
-    const rows = await this.load(PB_LBM.CACHE_STKHOLDER, {}, '[queryStkholder]');
-    if (rows) this.host.cache.setStkholder(rows);
+  loadShareholders(): Promise<void> {
+    return this.insist(async () => {
+      const rows = await this.load(PB_LBM.CACHE_STKHOLDER, {}, '[queryStkholder]');
+      if (rows) this.host.cache.setStkholder(rows);
+      return rows !== undefined;
+    });
   }
 
   /** Who may do what, and whose account has been activated since the login. */

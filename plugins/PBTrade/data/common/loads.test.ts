@@ -259,6 +259,11 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   failing = '0';
   await loads.changed(PB_LBM.QUERY_CLTRL_INFO, 1);
   expect(credit.getCollateral('0', '600000')).toBeDefined();
+  // the firm says only once that it has changed
+  askedFor();
+  failing = '';
+  await changes.clock.advanceAsync(30_000);
+  expect([askedFor(), changes.clock.pending]).toEqual([new Set([1]), 0]);
 });
 
 it('tells once of accounts that were given and taken together, though the firm says it of each', async () => {
