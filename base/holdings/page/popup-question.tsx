@@ -4,9 +4,11 @@ import './holding-popups.css';
 
 // What is asked in a dialog that stays until the answer will do.
 
+/** Stands where a question is expected: who presses Enter after the key of a sale or a cancel would take it for done. */
 export function notice(title: string, contentBody: string): void {
   Popup.standardNotice({
     ...{ className: 'OB-Popup popup-notice', title, contentBody, buttons: ['确定'], onBtnClick: () => true },
+    comesByItself: true,
   });
 }
 

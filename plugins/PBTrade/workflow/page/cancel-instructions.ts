@@ -12,7 +12,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { followOutcomes, Popup, tellOutcomes, toast } from '@ob/ui';
+import { followOutcomes, notice, tellOutcomes, toast } from '@ob/ui';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { Config } from '../../confirm-popups/page/config';
@@ -172,15 +172,7 @@ async function takeBack(
     planOf,
   );
   if (outcomes) return tellOutcomes(caption, outcomes);
-  Popup.standardNotice({
-    className: 'OB-Popup popup-notice',
-    title: none[0],
-    contentBody: none[1],
-    buttons: [Lang('Save')],
-    // who knows that he is asked presses Enter after F5: he would take the orders for cancelled
-    comesByItself: true,
-    onBtnClick: () => true,
-  });
+  notice(...none);
   return [];
 }
 

@@ -1,5 +1,5 @@
 import { type BusinessType, PBDicts as F, LangUtil, PriceMode, type TradeRow } from '@ob/trade';
-import { followOutcomes, Popup, tellOutcomes } from '@ob/ui';
+import { followOutcomes, notice, tellOutcomes } from '@ob/ui';
 import { chaseRow } from '../../confirm-popups/common/additional-order';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
@@ -36,7 +36,7 @@ export async function chaseWithConfirm(
   option?: OptionChase,
 ): Promise<readonly TradeRow[] | undefined> {
   const { filterData } = orderRulesRegistry.instr.common.calcAdditionalData({ datas });
-  if (!filterData.length) return tellNone();
+  if (!filterData.length) return void notice(Lang('InstrStockMessageTitle'), Lang('InstrStockAdditionalOrderNull'));
   const config = Config.pageConf[entry];
   const { settingHandler } = config;
   const rows = filterData.map((instr) => chaseRow(tradeCacheStore, instr));
@@ -71,16 +71,4 @@ export async function chaseWithConfirm(
     },
   }).finally(() => quotes.dispose());
   return tellOutcomes('追单', outcomes ?? []);
-}
-
-function tellNone(): undefined {
-  Popup.standardNotice({
-    className: 'OB-Popup popup-notice',
-    title: Lang('InstrStockMessageTitle'),
-    contentBody: Lang('InstrStockAdditionalOrderNull'),
-    buttons: [Lang('Save')],
-    // it stands where a question is expected
-    comesByItself: true,
-    onBtnClick: () => true,
-  });
 }
