@@ -14,14 +14,14 @@ import {
 } from '@ob/trade';
 import type { ImportRow, ImportRules } from '../../rules/common/instr-import';
 import type { AlgoSelection, RulesCache } from '../../rules/common/order-form';
+import { REPO_FACE } from '../../rules/common/order-money';
 import { rateRemark } from '../../rules/common/order-remarks';
+import { repoFlags } from '../../rules/common/repos';
 
 // What imported instructions come to, in all and for each account.
 
 const { XJHK, NHG, ZHG, RZMR, RQMC, ZXRQMC, MQHQ, MQHK, ZXMQHQ } = bsFlagConst;
 const onMargin = new Set<unknown>([RZMR, RQMC, ZXRQMC, MQHQ, MQHK, ZXMQHQ, XJHK]);
-const repos = new Set<unknown>([ZHG, NHG]);
-const FACE = 100;
 
 export interface AmountsHost {
   readonly cache: Pick<RulesCache, 'asset' | 'quote' | 'getHKExchangeRate' | 'lacksRecords'>;
@@ -38,7 +38,7 @@ export function sideOf(bsflag: unknown): string {
 /** Without fees, in yuan. */
 export function amountOf({ cache, rules, algorithm }: AmountsHost, row: ImportRow): number {
   const qty = numberOf(row.qty) || 0;
-  if (repos.has(row.bsflag)) return mul(qty, FACE);
+  if (repoFlags.has(row.bsflag)) return mul(qty, REPO_FACE);
   const amount = mul(rules.getPrice({ inputData: row, paramStore: algorithm() }) || 0, qty);
   if (!isHKMarket(row.market ?? '')) return amount;
   return mul(amount, cache.getHKExchangeRate(row.market).mid);
@@ -111,7 +111,7 @@ export function accountsByNumber(accounts: readonly TradeRow[]): ReadonlyMap<str
 
 /** What follows the market costs nothing by its sheet. */
 function priceRemark({ rules, algorithm }: AmountsHost, row: ImportRow): string {
-  const isKnown = repos.has(row.bsflag) || rules.getPrice({ inputData: row, paramStore: algorithm() }) > 0;
+  const isKnown = repoFlags.has(row.bsflag) || rules.getPrice({ inputData: row, paramStore: algorithm() }) > 0;
   return isKnown ? '' : `${textOf(row.stkcode)}等没有行情，金额未知`;
 }
 

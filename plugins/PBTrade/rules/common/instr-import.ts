@@ -20,7 +20,6 @@ import {
   type LbmAnswer,
   lastPrice,
   limitPriceFlag,
-  mul,
   type Numeric,
   numberOf,
   numTypeConst,
@@ -50,6 +49,7 @@ import { orderMoney } from './order-money';
 import { sharedConditions } from './order-remarks';
 import { marketPriceType } from './order-rows';
 import { OrderRulesBase } from './order-rules-base';
+import { repoFlags } from './repos';
 import { isMarketPrice, keepsProtectionPrice, newListing, protectionPrice } from './stock-checks';
 
 // Instructions that come as rows: from spreadsheets, and from services that order by themselves.
@@ -81,11 +81,9 @@ export interface ImportRequest {
   readonly risk_precalc?: unknown;
 }
 
-const { MQHQ, MQHK, RQMC, ZXRQMC, ZHG, NHG } = bsFlagConst;
+const { MQHQ, MQHK, RQMC, ZXRQMC } = bsFlagConst;
 const repayments = new Set<unknown>([MQHQ, MQHK]);
 const shortSales = new Set<unknown>([RQMC, ZXRQMC]);
-const repoSides = new Set<unknown>([ZHG, NHG]);
-const REPO_FACE = 100;
 /** What these don't trade goes out without them. */
 const partial: readonly string[] = [FTQXAlgoTypeList, HXQXAlgoTypeList, KFQXAlgoTypeList].flat();
 
@@ -321,19 +319,15 @@ export class ImportRules extends OrderRulesBase {
   /** In yuan, with the interest that comes with a bond. */
   getMoney(input: ImportInput): number {
     const { market = '', stkcode = '', bsflag = '', qty } = input.inputData;
-    const { cache } = this.host;
-    const stktype = cache.stock(market, stkcode)?.stktype ?? '';
-    const quantity = numberOf(qty) || 0;
-    if (isBuyBackStkType(stktype)) return mul(quantity, REPO_FACE);
-    const order = { market, stkcode, qty: quantity, price: this.getPrice(input) };
-    return orderMoney(cache, order, { isSale: businessProps[bsflag]?.opType !== opTypeConst.Buy });
+    const order = { market, stkcode, qty, price: this.getPrice(input) };
+    return orderMoney(this.host.cache, order, { isSale: businessProps[bsflag]?.opType !== opTypeConst.Buy });
   }
 }
 
 /** Who buys a repo may mean to lend or to borrow: a row says which. */
 function sideFault({ bsflag }: ImportRow, security: Security | undefined): string {
-  if (!security || isBuyBackStkType(security.stktype) === repoSides.has(bsflag)) return '';
-  return repoSides.has(bsflag) ? '该证券不是债券回购，不能正回购或逆回购' : '债券回购的业务类型须为正回购或逆回购';
+  if (!security || isBuyBackStkType(security.stktype) === repoFlags.has(bsflag)) return '';
+  return repoFlags.has(bsflag) ? '该证券不是债券回购，不能正回购或逆回购' : '债券回购的业务类型须为正回购或逆回购';
 }
 
 /** Hong Kong's shares go out without the chase that was chosen for all. */

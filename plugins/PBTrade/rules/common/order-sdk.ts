@@ -10,6 +10,7 @@ import {
 } from '@ob/trade';
 import type { createBondRules } from './bond-registry';
 import type { OrderRulesRegistry } from './registry';
+import { repoFlags } from './repos';
 
 // Forms for any security ask here whose rules their order follows.
 
@@ -23,8 +24,7 @@ export interface AnyOrder {
 
 type Registry = OrderRulesRegistry & { readonly bond: ReturnType<typeof createBondRules> };
 
-const { ZHG, NHG, RZMR, RQMC, MQHQ, MQHK } = bsFlagConst;
-const repos = new Set<unknown>([ZHG, NHG]);
+const { RZMR, RQMC, MQHQ, MQHK } = bsFlagConst;
 const onCredit = new Set<unknown>([RZMR, RQMC, MQHQ, MQHK]);
 
 /** `type` is the name under which screens know the business. Nothing for a security that can't be ordered so. */
@@ -33,7 +33,7 @@ export function getSDK(
   cache: Pick<TradeCache, 'asset'>,
   { market = '', stktype = '', stkBlock, bsflag, projectid }: AnyOrder,
 ) {
-  if (repos.has(bsflag)) return { sdk: bond.repo, type: 'bond_buyback' } as const;
+  if (repoFlags.has(bsflag)) return { sdk: bond.repo, type: 'bond_buyback' } as const;
   const isCredit = cache.asset(projectid)?.busiflag === accountBusiFlag.credit;
   if (isCredit || onCredit.has(bsflag)) return { sdk: crdt, type: 'crdt' } as const;
   if (isGpStkType(stktype)) {

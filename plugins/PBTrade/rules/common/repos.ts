@@ -1,9 +1,20 @@
-import { type Account, calcBuyBackAmtAvl, calcMinUtil, div, isBuyBackStkType, moneyForBuying } from '@ob/trade';
+import {
+  type Account,
+  bsFlagConst,
+  calcBuyBackAmtAvl,
+  calcMinUtil,
+  div,
+  isBuyBackStkType,
+  moneyForBuying,
+} from '@ob/trade';
 import type { OrderForm } from './order-form';
 import { REPO_FACE } from './order-money';
 import { type Side, sellable } from './sides';
 
 // Repos among other securities. Their price is a rate and nothing is held: what moves is the face value.
+
+/** Flags of who borrows, and of who lends. */
+export const repoFlags: ReadonlySet<unknown> = new Set([bsFlagConst.ZHG, bsFlagConst.NHG]);
 
 export const isRepo = ({ security }: Pick<OrderForm, 'security'>): boolean => isBuyBackStkType(security?.stktype ?? '');
 
