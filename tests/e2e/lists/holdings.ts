@@ -86,7 +86,7 @@ it('brings a scheme to its target: buys what it lacks, sells what it has too muc
   await dialog()
     .getByText(/不可补仓持仓篮子为公仓/)
     .waitFor();
-  await main.keyboard.press('Enter');
+  await main.keyboard.press('Escape');
 });
 
 it('gives a scheme another name, and ends it: what it held stays with the account', async () => {
