@@ -195,7 +195,8 @@ async function serve(ws, tools) {
           const { id } = quoteCodec.decode('RTReq', bodyOf(block));
           const stock = { total: 2e9, share: 1e9, bvps: 800, eps: 50, priceUpperLimit: 1210, priceLowLimit: 990 };
           const info = { name: '浦江银行', type1: 10, type2: 1001, stock };
-          const quote = { id, data: { type: 2, now: 1000 }, info, priceBase: 2 };
+          // of the pushes' day: the worker asks again for what an answer of another day told
+          const quote = { id, data: { type: 2, time: '20240105', now: 1000 }, info, priceBase: 2 };
           client.send(encodeBlock(readHeader(block), quoteCodec.encode('RTRes', { quote })));
         }
       }
