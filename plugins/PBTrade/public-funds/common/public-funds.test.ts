@@ -148,7 +148,7 @@ test('a purchase shows its amount, and no quantity before the issuer has told on
   const list = fundInstructions(
     todayInstructions({ ...host, actions: [], instruction: () => undefined, yuanFor: () => 1 }),
   );
-  expect(list.columns.find(({ title }) => title === F.FN_INSTRAMT)?.hide).toBeUndefined();
+  expect(list.columns.find(({ title }) => title === F.FN_INSTRAMT)!.hide).toBeUndefined();
   const quantity = (told: number) => viewOf(list)({ [F.FN_INSTRAMT]: 50_000, [F.FN_INSTRQTY]: told })[F.FN_INSTRQTY];
   expect([quantity(0), quantity(40_278)]).toEqual(['', 40_278]);
 });
