@@ -36,7 +36,8 @@ test('of 5,000 instructions 37 are wrong and say why, the others go, and a secon
     ['价格类型', '对方九档', '无法识别价格类型“对方九档”'],
   ];
   const line = ['66', '沪市', '600000', '买入', '跟盘价', '对方一档'];
-  const faultOf = (at: number) => (at % 130 === 7 && at < 37 * 130 ? wrong[at % wrong.length] : undefined);
+  const faultOf = (at: number) =>
+    at % 130 === 7 && at < 37 * 130 ? wrong[Math.floor(at / 130) % wrong.length] : undefined;
   const lines = Array.from({ length: 5000 }, (_, at) => {
     const texts = Object.fromEntries(headers.map((header, place) => [header, line[place] ?? '']));
     const fault = faultOf(at);
